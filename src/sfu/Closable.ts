@@ -1,8 +1,8 @@
-/** Something that is open until it is closed, by itself or with its owner, once and for good. */
+/** Base class of transports, producers and consumers. They are closed once, directly or together with their owner. */
 export abstract class Closable {
-  readonly #end = new AbortController();
-  /** Ends with it. */
-  readonly signal = this.#end.signal;
+  readonly #abortController = new AbortController();
+  /** Aborted when this is closed. */
+  readonly signal = this.#abortController.signal;
 
   constructor(abortSignal?: AbortSignal) {
     abortSignal?.addEventListener('abort', () => this.close(), { once: true, signal: this.signal });
@@ -14,10 +14,10 @@ export abstract class Closable {
 
   close() {
     if (this.closed) return;
-    this.#end.abort();
+    this.#abortController.abort();
     this.release();
   }
 
-  /** Gives back what it holds. */
+  /** Releases the resources. Called once. */
   protected abstract release(): void;
 }

@@ -1,18 +1,18 @@
 import { Closable } from './Closable';
 import type { MediaKind, RtpParameters } from './records/rtp';
 
-/** What the SFU says of a stream that it is ready to send ("newConsumer"). */
-export interface Offered {
+/** A stream that the SFU offers with "newConsumer". */
+export interface OfferedStream {
   id: string;
   producerId: string;
   peerId: string;
   kind: MediaKind;
   rtpParameters: RtpParameters;
-  /** A key `share` marks a shared screen. */
+  /** Contains the key `share` if the stream is a share. */
   appData: Record<string, unknown>;
 }
 
-/** One remote track that this device receives. */
+/** A remote track that the client receives. */
 export class Consumer extends Closable {
   readonly id;
   readonly peerId;
@@ -20,7 +20,7 @@ export class Consumer extends Closable {
   readonly track;
 
   constructor(
-    { id, peerId, appData }: Offered,
+    { id, peerId, appData }: OfferedStream,
     private receiver: RTCRtpReceiver,
     private stopReceiving: () => void,
     abortSignal: AbortSignal,

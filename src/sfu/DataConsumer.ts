@@ -1,7 +1,7 @@
 import { Closable } from './Closable';
 import type { SctpStreamParameters } from './records/transport';
 
-/** What the SFU says of messages that it is ready to pass on ("newDataConsumer"). */
+/** A data channel that the SFU offers with "newDataConsumer". */
 export interface OfferedData {
   id: string;
   dataProducerId: string;
@@ -10,7 +10,7 @@ export interface OfferedData {
   appData: Record<string, unknown>;
 }
 
-/** The messages of one remote sender: they come out of its `channel`. */
+/** Receives the messages of a remote data producer through `channel`. */
 export class DataConsumer extends Closable {
   readonly id;
   readonly dataProducerId;

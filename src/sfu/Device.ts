@@ -8,7 +8,7 @@ import type { SctpCapabilities, TransportDescription } from './records/transport
 import { SendTransport } from './SendTransport';
 import { extractRtpCapabilities, parseSdp } from './sdp/local';
 
-/** What the engine can do, which it says by way of an offer that nobody gets. */
+/** Reads the codecs and header extensions of the browser from an SDP offer that isn't sent. */
 const getNativeRtpCapabilities = lazily(async (): Promise<RtpCapabilities> => {
   const connection = new RTCPeerConnection(CONFIGURATION);
   try {
@@ -17,7 +17,7 @@ const getNativeRtpCapabilities = lazily(async (): Promise<RtpCapabilities> => {
     const offer = await connection.createOffer();
     const capabilities = extractRtpCapabilities(parseSdp(offer.sdp!));
     for (const { mimeType, rtcpFeedback } of capabilities.codecs) {
-      /** The engine sends lost sound again if asked to, but does not say so. */
+      /** The browser resends lost audio packets on request, but doesn't list that in its SDP. */
       if (mimeType === 'audio/opus') rtcpFeedback.push({ type: 'nack', parameter: '' });
     }
     return capabilities;
@@ -25,15 +25,15 @@ const getNativeRtpCapabilities = lazily(async (): Promise<RtpCapabilities> => {
     connection.close();
   }
 });
-/** Its first connection costs a browser far more than the others: it is made before somebody waits for one. */
+/** The first peer connection takes a browser much longer than later ones, so it is created before the user joins. */
 void getNativeRtpCapabilities().catch(() => {});
 
-/** What this device can send to and receive from one SFU router. */
+/** The codecs that both the browser and the SFU support. Creates the transports. */
 export class Device {
   readonly sctpCapabilities: SctpCapabilities = { numStreams: { OS: 1024, MIS: 1024 } };
   #extended?: ortc.ExtendedRtpCapabilities;
 
-  /** Until it has loaded, everything else fails with "not loaded". */
+  /** Before this has finished, all other members throw "not loaded". */
   async load(routerRtpCapabilities: RtpCapabilities) {
     if (this.#extended) throw new Error('already loaded');
     const router = validateRtpCapabilities(routerRtpCapabilities);
@@ -43,12 +43,12 @@ export class Device {
 
   canProduce = (kind: MediaKind) => ortc.canSend(kind, this.#loaded);
 
-  /** What this device can receive. */
+  /** What the client can receive, for the join request. */
   get rtpCapabilities(): RtpCapabilities {
     return ortc.getRecvRtpCapabilities(this.#loaded);
   }
 
-  /** Both take the SFU's answer to "createWebRtcTransport". */
+  /** Both expect the SFU's response to "createWebRtcTransport". */
   createSendTransport = (description: TransportDescription) => new SendTransport(description, this.#loaded);
   createRecvTransport = (description: TransportDescription) => new RecvTransport(description, this.#loaded);
 

@@ -1,10 +1,10 @@
 import { type ReadonlySignal, signal } from '@preact/signals';
 import { Closable } from './Closable';
-import { changeEncodings, type EncodingWish } from './handler/encodings';
+import { changeEncodings, type EncodingOptions } from './handler/encodings';
 
 export type ProducerSource = 'mic' | 'webcam' | 'screen';
 
-interface Sent {
+interface ProducerOptions {
   id: string;
   source: ProducerSource;
   appData: object;
@@ -13,7 +13,10 @@ interface Sent {
   stopSending: () => void;
 }
 
-/** One local track that the SFU receives, and owns it. Telling the SFU of a pause or an end is up to who made it. */
+/**
+ * A local track that is sent to the SFU. It stops the track when it closes. The caller has to tell the SFU when a producer is
+ * paused, resumed or closed.
+ */
 export class Producer extends Closable {
   readonly id: string;
   readonly source: ProducerSource;
@@ -22,18 +25,18 @@ export class Producer extends Closable {
   readonly #paused;
 
   constructor(
-    private sent: Sent,
+    private options: ProducerOptions,
     abortSignal: AbortSignal,
   ) {
     super(abortSignal);
-    this.id = sent.id;
-    this.source = sent.source;
-    this.appData = sent.appData;
-    this.#track = signal(sent.track);
-    this.#paused = signal(!sent.track.enabled);
+    this.id = options.id;
+    this.source = options.source;
+    this.appData = options.appData;
+    this.#track = signal(options.track);
+    this.#paused = signal(!options.track.enabled);
   }
 
-  /** What is sent now: another one after a switch of cameras. */
+  /** The track that is sent now. It changes when the user switches cameras. */
   get track(): ReadonlySignal<MediaStreamTrack> {
     return this.#track;
   }
@@ -51,10 +54,10 @@ export class Producer extends Closable {
     this.#paused.value = !enabled;
   }
 
-  /** Sends this track from now on and stops the last. */
+  /** Sends this track instead of the previous one, which is stopped. */
   async replaceTrack(track: MediaStreamTrack) {
     track.enabled = !this.#paused.value;
-    await this.sent.sender.replaceTrack(this.closed ? null : track);
+    await this.options.sender.replaceTrack(this.closed ? null : track);
     if (this.closed) {
       track.stop();
       throw new Error('closed');
@@ -63,14 +66,14 @@ export class Producer extends Closable {
     this.#track.value = track;
   }
 
-  async setRtpEncodingParameters(wish: EncodingWish) {
+  async setRtpEncodingParameters(changes: EncodingOptions) {
     this.#assertOpen();
-    await changeEncodings(this.sent.sender, wish);
+    await changeEncodings(this.options.sender, changes);
   }
 
   async getStats() {
     this.#assertOpen();
-    return this.sent.sender.getStats();
+    return this.options.sender.getStats();
   }
 
   #assertOpen() {
@@ -79,6 +82,6 @@ export class Producer extends Closable {
 
   protected release() {
     this.#track.value.stop();
-    this.sent.stopSending();
+    this.options.stopSending();
   }
 }

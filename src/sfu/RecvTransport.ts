@@ -1,20 +1,20 @@
 import { logger } from '../core/log';
 import { failed, ok, type Result } from '../core/result';
-import { Consumer, type Offered } from './Consumer';
+import { batch } from './batch';
+import { Consumer, type OfferedStream } from './Consumer';
 import { validateRtpParameters, validateSctpStreamParameters } from './checks';
 import { DataConsumer, type OfferedData } from './DataConsumer';
 import { RecvHandler } from './handler/RecvHandler';
 import { canReceive, type ExtendedRtpCapabilities, generateProbatorRtpParameters } from './ortc';
 import type { TransportDescription } from './records/transport';
 import { Transport } from './Transport';
-import { together } from './together';
 
 const log = logger('Transport');
 
 export class RecvTransport extends Transport<RecvHandler> {
-  #isProbed = false;
-  #receive = together(this.inTurn, (offers: Offered[]) => this.#receiveAll(offers));
-  #stopReceiving = together(this.inTurn, async (mids: string[]) => {
+  #hasProbator = false;
+  #receive = batch(this.inTurn, (offers: OfferedStream[]) => this.#receiveAll(offers));
+  #stopReceiving = batch(this.inTurn, async (mids: string[]) => {
     await this.handler.stopReceiving(mids);
     return mids;
   });
@@ -26,8 +26,11 @@ export class RecvTransport extends Transport<RecvHandler> {
     super(description.id, new RecvHandler(description));
   }
 
-  /** Receives a stream, together with all others that wait. One that is refused fails alone. */
-  async consume(offered: Offered): Promise<Consumer> {
+  /**
+   * Receives a stream. All streams that are queued are negotiated at once. If that fails, each of them is negotiated alone, so
+   * that only an invalid one fails.
+   */
+  async consume(offered: OfferedStream): Promise<Consumer> {
     this.assertReady();
     const rtpParameters = validateRtpParameters(offered.rtpParameters);
     if (!canReceive(rtpParameters, this.extended)) throw new Error('cannot consume this Producer');
@@ -47,12 +50,12 @@ export class RecvTransport extends Transport<RecvHandler> {
     return new DataConsumer(offered, channel, this.signal);
   }
 
-  async #receiveAll(offers: Offered[]): Promise<Result<Consumer, unknown>[]> {
+  async #receiveAll(offers: OfferedStream[]): Promise<Result<Consumer, unknown>[]> {
     try {
       const streams = offers.map(({ id, kind, rtpParameters }) => ({ trackId: id, kind, rtpParameters }));
       const transceivers = await this.handler.receive(streams);
-      this.#probe(offers);
-      return transceivers.map((transceiver, i) => this.#consumer(offers[i]!, transceiver));
+      this.#addProbator(offers);
+      return transceivers.map((transceiver, i) => this.#createConsumer(offers[i]!, transceiver));
     } catch (error) {
       this.closeIfBroken(error);
       if (this.closed || offers.length === 1) return offers.map(() => failed(error));
@@ -62,25 +65,25 @@ export class RecvTransport extends Transport<RecvHandler> {
     }
   }
 
-  #consumer(offer: Offered, transceiver?: RTCRtpTransceiver) {
+  #createConsumer(offer: OfferedStream, transceiver?: RTCRtpTransceiver) {
     if (!transceiver) return failed(new Error('new RTCRtpTransceiver not found'));
     const { mid, receiver } = transceiver;
     const stop = () =>
       void this.#stopReceiving(mid!).catch((error) => {
-        if (!this.closed) log.warning(`stop of receiving: ${error}`);
+        if (!this.closed) log.warning(`could not stop receiving: ${error}`);
       });
     return ok(new Consumer(offer, receiver, stop, this.signal));
   }
 
-  /** Once there are pictures, the SFU may find out with padding how much more this connection carries. */
-  #probe(offers: Offered[]) {
+  /** Together with the first video, adds a stream on which the SFU sends padding to estimate the available bandwidth. */
+  #addProbator(offers: OfferedStream[]) {
     const video = offers.find(({ kind }) => kind === 'video');
-    if (!video || this.#isProbed) return;
-    this.#isProbed = true;
+    if (!video || this.#hasProbator) return;
+    this.#hasProbator = true;
     const rtpParameters = generateProbatorRtpParameters(video.rtpParameters);
     this.inTurn(() => this.handler.receive([{ trackId: 'probator', kind: 'video', rtpParameters }])).catch(
       (error) => {
-        if (!this.closed) log.warning(`no probing of the bandwidth: ${error}`);
+        if (!this.closed) log.warning(`the SFU can't estimate the bandwidth: ${error}`);
       },
     );
   }

@@ -1,6 +1,6 @@
 import { logger } from '../core/log';
 import { validateRtpParameters } from './checks';
-import type { EncodingWish } from './handler/encodings';
+import type { EncodingOptions } from './handler/encodings';
 import { SendHandler, type SendOptions } from './handler/SendHandler';
 import { canSend, type ExtendedRtpCapabilities } from './ortc';
 import { Producer, type ProducerSource } from './Producer';
@@ -12,7 +12,7 @@ const log = logger('Transport');
 
 export interface ProduceRequest {
   kind: MediaKind;
-  /** As the SFU takes them. */
+  /** In the SFU's JSON format. */
   rtpParameters: ReturnType<typeof writeRtpParameters>;
   appData: object;
 }
@@ -20,11 +20,11 @@ export interface ProduceRequest {
 export interface ProduceOptions extends Omit<SendOptions, 'encodings'> {
   source: ProducerSource;
   appData: object;
-  encodings?: EncodingWish[];
+  encodings?: EncodingOptions[];
 }
 
 export class SendTransport extends Transport<SendHandler> {
-  /** Asks the SFU to create the producer ("produce") and answers its id. */
+  /** Sends "produce" to the SFU, and returns the id of the new producer. */
   onProduce?: (request: ProduceRequest) => Promise<string>;
 
   constructor(
@@ -34,13 +34,13 @@ export class SendTransport extends Transport<SendHandler> {
     super(description.id, new SendHandler(description, extended));
   }
 
-  /** Sends a track. A failure stops it. */
+  /** Sends a track. If that fails, the track is stopped. */
   async produce(options: ProduceOptions): Promise<Producer> {
     const { track } = options;
     try {
       this.assertReady();
       if (!canSend(track.kind as MediaKind, this.extended)) throw new Error(`cannot produce ${track.kind}`);
-      if (!this.onProduce) throw new Error('no "pruduce" listener set into this transport');
+      if (!this.onProduce) throw new Error('no "produce" listener set into this transport');
       return await this.inTurn(() => this.#produce(options));
     } catch (error) {
       track.stop();
@@ -64,7 +64,10 @@ export class SendTransport extends Transport<SendHandler> {
     }
   }
 
-  /** A first offer that came to nothing can't be undone: the engine would take the next track for the one of before. */
+  /**
+   * If the first offer of a connection fails, the transport closes. The browser can't undo that offer, and wouldn't send the
+   * next track.
+   */
   async #send(options: SendOptions) {
     try {
       return await this.handler.send(options);
@@ -78,7 +81,7 @@ export class SendTransport extends Transport<SendHandler> {
     try {
       await this.handler.stopSending(mid);
     } catch (error) {
-      if (!this.closed) log.warning(`stop of sending: ${error}`);
+      if (!this.closed) log.warning(`could not stop sending: ${error}`);
     }
   }
 }

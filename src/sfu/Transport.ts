@@ -4,13 +4,13 @@ import { Closable } from './Closable';
 import type { Handler } from './handler/Handler';
 import type { DtlsParameters, IceParameters } from './records/transport';
 
-/** One WebRTC connection between this device and the SFU. Operations fail with short English texts, like "closed". */
+/** A WebRTC connection to the SFU. Failed operations throw errors with short messages, such as "closed". */
 export abstract class Transport<Its extends Handler = Handler> extends Closable {
-  /** Tells the SFU this side's DTLS parameters ("connectWebRtcTransport"); the first track waits for it. */
+  /** Sends the DTLS parameters of the browser to the SFU ("connectWebRtcTransport"). Called for the first track. */
   onConnect?: (dtlsParameters: DtlsParameters) => Promise<unknown>;
   readonly #state = signal<RTCPeerConnectionState>('new');
   readonly #queue = queue();
-  #callOff?: (reason: Error) => void;
+  #cancel?: (reason: Error) => void;
 
   constructor(
     readonly id: string,
@@ -37,23 +37,23 @@ export abstract class Transport<Its extends Handler = Handler> extends Closable 
     if (!this.onConnect) throw new Error('no "connect" listener set into this transport');
   }
 
-  /** Negotiations of one connection run one after another; its end calls them off, the running one as well. */
+  /** Runs negotiations one after the other. When the transport closes, all of them fail, also the running one. */
   protected inTurn: InTurn = (work) =>
     this.#queue(
       () =>
-        new Promise((done, fail) => {
-          if (this.closed) return fail(new Error('closed'));
-          this.#callOff = fail;
-          work().then(done, (error) => {
+        new Promise((resolve, reject) => {
+          if (this.closed) return reject(new Error('closed'));
+          this.#cancel = reject;
+          work().then(resolve, (error) => {
             this.closeIfBroken(error);
-            fail(error);
+            reject(error);
           });
         }),
     );
 
   /**
-   * After some refusals the engine refuses everything, even what it took before. Such a connection closes, so that its
-   * owner can make another.
+   * After a "session error code", the browser rejects every further description. The transport then closes, so that its owner
+   * can replace it.
    */
   protected closeIfBroken(error: unknown) {
     if (/session error code/i.test(String(error))) this.close();
@@ -62,6 +62,6 @@ export abstract class Transport<Its extends Handler = Handler> extends Closable 
   protected release() {
     this.handler.connection.close();
     this.#state.value = 'closed';
-    this.#callOff?.(new Error('closed'));
+    this.#cancel?.(new Error('closed'));
   }
 }

@@ -9,7 +9,7 @@ import type {
 } from './records/rtp';
 import type { SctpStreamParameters } from './records/transport';
 
-/** Each check answers the record with its defaults filled in, or fails with what is wrong. */
+/** Each function returns the record with default values added, or throws an error that names the invalid field. */
 
 type Parameters = Record<string, unknown>;
 
@@ -24,7 +24,7 @@ function validateCodecCapability(codec: RtpCodecCapability): RtpCodecCapability 
   const kind = kindOf(codec.mimeType);
   const parameters = validateParameters(codec.parameters, {
     invalid: (key, value) => `invalid codec parameter [key:${key}s, value:${value}`,
-    apt: 'invalid codec apt paramter',
+    apt: 'invalid codec apt parameter',
   });
   return { ...codec, kind, parameters, ...validateShared(codec, kind) };
 }
@@ -53,13 +53,14 @@ function kindOf(mimeType: string): MediaKind {
 
 function validateParameters(
   parameters: Parameters,
-  texts: { invalid: (key: string, value: unknown) => string; apt?: string },
+  messages: { invalid: (key: string, value: unknown) => string; apt?: string },
 ): Parameters {
   return Object.fromEntries(
     Object.entries(parameters).map(([key, given]) => {
       const value = given ?? '';
-      if (typeof value !== 'string' && !Number.isInteger(value)) throw new Error(texts.invalid(key, value));
-      if (texts.apt && key === 'apt' && typeof value === 'string') throw new Error(texts.apt);
+      if (typeof value !== 'string' && !Number.isInteger(value))
+        throw new Error(messages.invalid(key, value));
+      if (messages.apt && key === 'apt' && typeof value === 'string') throw new Error(messages.apt);
       return [key, value];
     }),
   );
@@ -92,7 +93,7 @@ function validateHeaderExtensionParameters(
   return { ...extension, encrypt: extension.encrypt ?? false, parameters };
 }
 
-/** A stream is ordered unless it gives up on packets. */
+/** A data channel is ordered by default, unless the number of retransmissions is limited. */
 export function validateSctpStreamParameters(parameters: SctpStreamParameters): SctpStreamParameters {
   const { ordered, maxRetransmits } = parameters;
   if (ordered && maxRetransmits !== undefined)

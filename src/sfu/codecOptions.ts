@@ -4,28 +4,32 @@ import type { ProducerCodecOptions } from './records/transport';
 const OPUS = /^audio\/opus$/i;
 const VIDEO = /^video\/(vp8|vp9|h264|h265)$/i;
 
-/** Each option as a format parameter: what the SFU is told that it gets, and what the local engine is asked to send. */
-const OPTIONS: [keyof ProducerCodecOptions, codecs: RegExp, told: string | undefined, asked: string][] = [
-  ['opusStereo', OPUS, 'sprop-stereo', 'stereo'],
-  ['opusFec', OPUS, 'useinbandfec', 'useinbandfec'],
-  ['opusDtx', OPUS, 'usedtx', 'usedtx'],
-  ['videoGoogleStartBitrate', VIDEO, undefined, 'x-google-start-bitrate'],
-  ['videoGoogleMinBitrate', VIDEO, undefined, 'x-google-min-bitrate'],
-];
+/**
+ * The codec parameter of each option, in the parameters that the SFU gets (`offered`), and in the SDP answer that makes the
+ * browser use the option (`answered`).
+ */
+const OPTIONS: [keyof ProducerCodecOptions, codecs: RegExp, offered: string | undefined, answered: string][] =
+  [
+    ['opusStereo', OPUS, 'sprop-stereo', 'stereo'],
+    ['opusFec', OPUS, 'useinbandfec', 'useinbandfec'],
+    ['opusDtx', OPUS, 'usedtx', 'usedtx'],
+    ['videoGoogleStartBitrate', VIDEO, undefined, 'x-google-start-bitrate'],
+    ['videoGoogleMinBitrate', VIDEO, undefined, 'x-google-min-bitrate'],
+  ];
 
-const applied =
-  (side: 'told' | 'asked') =>
+const withOptions =
+  (side: 'offered' | 'answered') =>
   (codecs: RtpCodecParameters[], options: ProducerCodecOptions = {}): RtpCodecParameters[] =>
     codecs.map((codec) => {
       const parameters = { ...codec.parameters };
-      for (const [option, its, told, asked] of OPTIONS) {
-        const key = side === 'told' ? told : asked;
+      for (const [option, supportedBy, offered, answered] of OPTIONS) {
+        const key = side === 'offered' ? offered : answered;
         const value = options[option];
-        if (key && value !== undefined && its.test(codec.mimeType)) parameters[key] = Number(value);
+        if (key && value !== undefined && supportedBy.test(codec.mimeType)) parameters[key] = Number(value);
       }
       return { ...codec, parameters };
     });
 
-/** The codecs as the SFU is told of them, and as it answers them to the local engine. */
-export const offeredCodecs = applied('told');
-export const answeredCodecs = applied('asked');
+/** Add the options to the codecs for the SFU, and to those of the SDP answer for the browser. */
+export const offeredCodecs = withOptions('offered');
+export const answeredCodecs = withOptions('answered');

@@ -3,7 +3,7 @@ import { RecvTransport } from './RecvTransport';
 import type { TransportDescription } from './records/transport';
 import { parseSdp } from './sdp/local';
 
-/** Another connection of the browser plays the SFU, described as an SFU would describe itself. */
+/** A second peer connection takes the part of the SFU. */
 async function describe(sfu: RTCPeerConnection): Promise<TransportDescription> {
   await navigator.mediaDevices.getUserMedia({ audio: true });
   await sfu.setLocalDescription();
@@ -26,7 +26,7 @@ async function describe(sfu: RTCPeerConnection): Promise<TransportDescription> {
   };
 }
 
-test('messages come through, and their end is noticed', async () => {
+test('receives the messages of a data channel, and closes with it', async () => {
   const sfu = new RTCPeerConnection();
   const sender = sfu.createDataChannel('chat', { negotiated: true, id: 3 });
   const transport = new RecvTransport(await describe(sfu), { codecs: [], headerExtensions: [] });

@@ -7,14 +7,14 @@ const id = (id?: string, asymmetric?: unknown) => ({
 });
 
 test.each([
-  ['42e01f', '42C02A', true], // constrained baseline, written in two ways
-  ['42e01f', '4d801f', true], // the same by way of main
+  ['42e01f', '42C02A', true], // two ids of constrained baseline
+  ['42e01f', '4d801f', true], // main with the constraint of constrained baseline
   ['42e01f', undefined, true],
   ['42e01f', '42001f', false],
   ['640c1f', '64001f', false],
   ['42e01f', 'nonsense', false],
   ['nonsense', 'nonsense', false],
-])('%s and %s are of the same profile: %s', (a, b, same) => {
+])('compares the profiles of %s and %s: %s', (a, b, same) => {
   expect(isSameProfile(id(a), id(b))).toBe(same);
 });
 
@@ -25,11 +25,11 @@ test.each([
   ['level 1b, which is below 1.1', id('42f00b'), id('42e00b'), '42f00b'],
   ['level 1.0, which is below 1b', id('42f00b'), id('42e00a'), '42e00a'],
   ['none when neither side names one', id(), id(), undefined],
-])('answers %s', (_, local, remote, answer) => {
+])('negotiates the id for the SDP answer: %s', (_, local, remote, answer) => {
   expect(answerProfileLevelId(local, remote)).toBe(answer);
 });
 
-test('says whose id it cannot read', () => {
+test('names the side whose id is invalid', () => {
   expect(() => answerProfileLevelId(id('x'), id('42e01f'))).toThrow('invalid local_profile_level_id');
   expect(() => answerProfileLevelId(id('42e01f'), id('x'))).toThrow('invalid remote_profile_level_id');
 });

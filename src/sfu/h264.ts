@@ -1,10 +1,10 @@
-/** The "profile-level-id" of H.264 and how offer and answer agree on one (RFC 6184, 8.1 and 8.2.2). */
+/** Negotiates the "profile-level-id" of H.264 (RFC 6184, sections 8.1 and 8.2.2). */
 
 type Parameters = Record<string, unknown>;
 
 const CONSTRAINED_BASELINE = '42e0';
 
-/** profile_idc, the bits of profile_iop that count and their values, and the profile as it is written. */
+/** profile_idc, the mask and the value of profile_iop, and the first half of the profile-level-id. */
 const PROFILES = [
   [0x42, 0b01001111, 0b01000000, CONSTRAINED_BASELINE],
   [0x4d, 0b10001111, 0b10000000, CONSTRAINED_BASELINE],
@@ -18,9 +18,9 @@ const PROFILES = [
 ] as const;
 
 const LEVELS = [10, 11, 12, 13, 20, 21, 22, 30, 31, 32, 40, 41, 42, 50, 51, 52];
-/** Ranks between 1.0 and 1.1, and is written as 1.1 with a flag of its own. */
+/** Level 1b is between 1.0 and 1.1. It is encoded as 1.1 with an additional flag. */
 const LEVEL_1B = 10.5;
-const WRITTEN_1B: Record<string, string> = {
+const IDS_OF_LEVEL_1B: Record<string, string> = {
   [CONSTRAINED_BASELINE]: '42f00b',
   4200: '42100b',
   '4d00': '4d100b',
@@ -33,7 +33,9 @@ function parse(id: unknown) {
     number,
     number,
   ];
-  const profile = PROFILES.find(([itsIdc, counts, value]) => itsIdc === idc && (iop & counts) === value)?.[3];
+  const profile = PROFILES.find(
+    ([profileIdc, mask, value]) => profileIdc === idc && (iop & mask) === value,
+  )?.[3];
   if (!profile || !LEVELS.includes(level)) return undefined;
   return { profile, level: level === 11 && iop & 0b00010000 ? LEVEL_1B : level };
 }
@@ -46,7 +48,7 @@ export function isSameProfile(a: Parameters, b: Parameters): boolean {
   return profile !== undefined && profile === parseOrDefault(b)?.profile;
 }
 
-/** The id that both sides use: none when neither names one. */
+/** Returns the id for the SDP answer, or `undefined` if neither side has one. */
 export function answerProfileLevelId(local: Parameters, remote: Parameters): string | undefined {
   if (!idOf(local) && !idOf(remote)) return undefined;
   const ours = parseOrDefault(local);
@@ -55,6 +57,6 @@ export function answerProfileLevelId(local: Parameters, remote: Parameters): str
   if (!theirs) throw new Error('invalid remote_profile_level_id');
   const asymmetric = [local, remote].every((side) => Number(side['level-asymmetry-allowed']) === 1);
   const level = asymmetric ? ours.level : Math.min(ours.level, theirs.level);
-  if (level === LEVEL_1B && WRITTEN_1B[ours.profile]) return WRITTEN_1B[ours.profile];
+  if (level === LEVEL_1B && IDS_OF_LEVEL_1B[ours.profile]) return IDS_OF_LEVEL_1B[ours.profile];
   return ours.profile + Math.floor(level).toString(16).padStart(2, '0');
 }

@@ -38,11 +38,11 @@ const capabilities = (
 const extended = (local: RtpCodecCapability[], router: RtpCodecCapability[]) =>
   ortc.getExtendedRtpCapabilities(capabilities(local), capabilities(router));
 
-describe('what both sides have in common', () => {
+describe('the common capabilities', () => {
   const local = [codec('video/VP8', 96), codec('video/rtx', 97, { apt: 96 }), codec('audio/opus', 111)];
   const router = [codec('audio/opus', 111), codec('video/vp8', 101), codec('video/rtx', 102, { apt: 101 })];
 
-  test('comes in the router order, with the payload types of both sides', () => {
+  test('contains the common codecs in the order of the SFU, with the payload types of both sides', () => {
     const { codecs } = extended(local, router);
     expect(codecs).toMatchObject([
       { mimeType: 'audio/opus', localPayloadType: 111, remotePayloadType: 111 },
@@ -50,7 +50,7 @@ describe('what both sides have in common', () => {
     ]);
   });
 
-  test('is received with the payload types of the router and sent with those of the engine', () => {
+  test('receives with the payload types of the SFU, and sends with those of the browser', () => {
     const both = extended(local, router);
     const received = ortc.getRecvRtpCapabilities(both).codecs;
     expect(received.map((c) => [c.mimeType, c.preferredPayloadType, c.parameters])).toEqual([
@@ -65,7 +65,7 @@ describe('what both sides have in common', () => {
     ]);
   });
 
-  test('sends nothing again unless both sides can', () => {
+  test('uses retransmission only if both sides support it', () => {
     const both = extended(local, router.slice(0, 2));
     expect(ortc.getRecvRtpCapabilities(both).codecs).toHaveLength(2);
     expect(ortc.getSendingRtpParameters('video', both).codecs).toHaveLength(1);
@@ -91,7 +91,7 @@ describe('what both sides have in common', () => {
     expect(extended([ours], [theirs]).codecs).toHaveLength(matches ? 1 : 0);
   });
 
-  test('is of the lower H264 level on both sides', () => {
+  test('uses the lower H264 level of both sides', () => {
     const [both] = extended(
       [codec('video/H264', 98, { 'profile-level-id': '42e01f' })],
       [codec('video/H264', 99, { 'profile-level-id': '42e028' })],
@@ -100,7 +100,7 @@ describe('what both sides have in common', () => {
     expect(both?.remoteParameters).toEqual({ 'profile-level-id': '42e01f' });
   });
 
-  test('holds header extensions as this device sees them', () => {
+  test('reverses the direction of header extensions', () => {
     const ours = capabilities(
       [codec('video/VP8', 96)],
       [extension('a', 1), extension('b', 2), extension('x', 3)],
@@ -134,7 +134,7 @@ describe('what both sides have in common', () => {
   });
 });
 
-test('a producer sends with the first codec or the one that it asks for', () => {
+test('sends with the first codec, or with the requested one', () => {
   const router = [codec('video/VP8', 96), codec('video/rtx', 97, { apt: 96 }), codec('video/VP9', 98)];
   const { codecs } = ortc.getSendingRtpParameters('video', extended(router, router));
   const names = (requested?: RtpCodecCapability) =>
@@ -144,7 +144,7 @@ test('a producer sends with the first codec or the one that it asks for', () => 
   expect(() => names(codec('video/AV1', 0))).toThrow('no matching codec found');
 });
 
-describe('checks', () => {
+describe('the checks', () => {
   const stream: RtpParameters = {
     codecs: [
       {
@@ -161,7 +161,7 @@ describe('checks', () => {
     rtcp: { cname: 'c', reducedSize: true },
   };
 
-  test('fill in the defaults', () => {
+  test('add the default values', () => {
     const { codecs, headerExtensions } = capabilities(
       [
         { ...codec('audio/opus', 1, { a: null }), channels: undefined },
@@ -178,7 +178,7 @@ describe('checks', () => {
     [() => capabilities([codec('', 1)]), 'missing codec.mimeType'],
     [() => capabilities([codec('text/html', 1)]), 'invalid codec.mimeType'],
     [() => capabilities([codec('audio/opus', 1, { a: 1.5 })]), 'invalid codec parameter [key:as, value:1.5'],
-    [() => capabilities([codec('video/rtx', 1, { apt: '96' })]), 'invalid codec apt paramter'],
+    [() => capabilities([codec('video/rtx', 1, { apt: '96' })]), 'invalid codec apt parameter'],
     [() => capabilities([codec('audio/opus', 1, {}, [{ type: '', parameter: '' }])]), 'missing fb.type'],
     [() => capabilities([], [extension('', 1)]), 'missing ext.uri'],
     [
@@ -189,7 +189,7 @@ describe('checks', () => {
       () => validateSctpStreamParameters({ streamId: 1, ordered: true, maxRetransmits: 3 }),
       'cannot be ordered with maxPacketLifeTime or maxRetransmits',
     ],
-  ])('%# say what is wrong', (check, text) => {
+  ])('name the invalid field (case %#)', (check, text) => {
     expect(check).toThrow(text);
   });
 
@@ -201,7 +201,7 @@ describe('checks', () => {
     expect(validateSctpStreamParameters({ streamId: 1, ...given }).ordered).toBe(ordered);
   });
 
-  test('a stream is received when the router codec is known', () => {
+  test('can receive a stream if the browser supports its codec', () => {
     const known = extended([codec('video/VP8', 96)], [codec('video/VP8', 101)]);
     expect(ortc.canReceive(stream, known)).toBe(true);
     expect(ortc.canReceive({ ...stream, codecs: [] }, known)).toBe(false);

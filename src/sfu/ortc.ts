@@ -9,7 +9,7 @@ import type {
   RtpParameters,
 } from './records/rtp';
 
-/** What the local engine and the SFU's router have in common. Payload types and ids differ on the two sides. */
+/** The codecs and header extensions that both the browser and the SFU support. Each side has its own payload types and ids. */
 export interface ExtendedRtpCapabilities {
   /** In the router's order of preference. */
   codecs: ExtendedRtpCodec[];
@@ -24,7 +24,7 @@ interface ExtendedRtpCodec {
   rtcpFeedback: RtcpFeedback[];
   localPayloadType: number;
   remotePayloadType: number;
-  /** For sending packets again: known on both sides or on neither. */
+  /** The payload types for retransmission. Both are set, or neither. */
   localRtxPayloadType?: number;
   remoteRtxPayloadType?: number;
   localParameters: Parameters;
@@ -37,7 +37,7 @@ interface ExtendedRtpHeaderExtension {
   sendId: number;
   recvId: number;
   encrypt: boolean;
-  /** As this device sees it. */
+  /** From the client's point of view. */
   direction: RtpHeaderDirection;
 }
 
@@ -113,12 +113,12 @@ const rtxFor = ({ preferredPayloadType }: RtpCodecCapability, { codecs }: RtpCap
 
 const isRtxCodec = ({ mimeType }: { mimeType: string }) => /.\/rtx$/.test(mimeType);
 
-/** A requested codec only has to be of the same make; a router's codec has to agree in its profile as well. */
+/** Compares without the profile. `matchCodecsStrictly` compares the profile as well. */
 function matchCodecs(a: Codec, b: Codec): boolean {
-  const is = (codec: Codec) => codec.mimeType.toLowerCase();
-  const same = (key: string) => (a.parameters[key] ?? 0) === (b.parameters[key] ?? 0);
-  if (is(a) !== is(b) || a.clockRate !== b.clockRate || a.channels !== b.channels) return false;
-  return is(a) !== 'video/h264' || same('packetization-mode');
+  const typeOf = (codec: Codec) => codec.mimeType.toLowerCase();
+  const isSame = (key: string) => (a.parameters[key] ?? 0) === (b.parameters[key] ?? 0);
+  if (typeOf(a) !== typeOf(b) || a.clockRate !== b.clockRate || a.channels !== b.channels) return false;
+  return typeOf(a) !== 'video/h264' || isSame('packetization-mode');
 }
 
 function matchCodecsStrictly(ours: Codec, theirs: Codec): boolean {
@@ -142,7 +142,7 @@ function withAgreedProfile({ parameters }: Codec, ours: Codec, theirs: Codec): P
 export const canSend = (kind: MediaKind, { codecs }: ExtendedRtpCapabilities) =>
   codecs.some((codec) => codec.kind === kind);
 
-/** Whether this device can decode a stream of these (checked) parameters. */
+/** Returns whether the browser can decode a stream with these parameters, which have to be validated before. */
 export const canReceive = (parameters: RtpParameters, { codecs }: ExtendedRtpCapabilities) =>
   codecs.some(({ remotePayloadType }) => remotePayloadType === parameters.codecs[0]?.payloadType);
 
@@ -183,11 +183,11 @@ const rtxOf = ({ kind, clockRate }: ExtendedRtpCodec, apt: number) => ({
   rtcpFeedback: [],
 });
 
-/** What this device offers to send of one kind. */
+/** Returns the parameters that the browser offers for sending audio or video. */
 export const getSendingRtpParameters = (kind: MediaKind, extended: ExtendedRtpCapabilities) =>
   sendingParameters(kind, extended, 'localParameters');
 
-/** The same as the SFU answers it: with the router's parameters and one way of watching congestion. */
+/** Returns the same for the SDP answer, with the SFU's codec parameters and only one kind of congestion control. */
 export function getSendingRemoteRtpParameters(
   kind: MediaKind,
   extended: ExtendedRtpCapabilities,
@@ -232,7 +232,8 @@ function sendingParameters(
       }),
     headerExtensions: headerExtensions
       .filter(
-        ({ kind: its, direction }) => its === kind && (direction === 'sendrecv' || direction === 'sendonly'),
+        ({ kind: extensionKind, direction }) =>
+          extensionKind === kind && (direction === 'sendrecv' || direction === 'sendonly'),
       )
       .map(({ uri, sendId, encrypt }) => ({ uri, id: sendId, encrypt, parameters: {} })),
     encodings: [],
@@ -240,7 +241,7 @@ function sendingParameters(
   };
 }
 
-/** The codec that one producer sends with, the first unless another is asked for, and its partner for sending again. */
+/** Returns the requested codec, or else the first one, together with its retransmission codec. */
 export function reduceCodecs(codecs: RtpCodecParameters[], requested?: RtpCodecCapability) {
   const at = requested ? codecs.findIndex((codec) => matchCodecs(codec, requested)) : 0;
   const [codec, next] = at < 0 ? [] : codecs.slice(at);
@@ -248,7 +249,7 @@ export function reduceCodecs(codecs: RtpCodecParameters[], requested?: RtpCodecC
   return next && isRtxCodec(next) ? [codec, next] : [codec];
 }
 
-/** A stream that the SFU fills with padding to find out how much bandwidth there is. */
+/** Returns the parameters of a stream on which the SFU sends padding to estimate the available bandwidth. */
 export const generateProbatorRtpParameters = ({
   codecs,
   headerExtensions,

@@ -8,7 +8,7 @@ import { SignalSocket } from '../media/SignalSocket';
 import { Transports } from '../media/Transports';
 import { capture } from '../platform/web/capture';
 import { playAudio } from '../platform/web/sound';
-import type { Consumer, Offered } from './Consumer';
+import type { Consumer, OfferedStream } from './Consumer';
 import { type RtpCodecCapability, writeRtpCapabilities } from './records/rtp';
 import { IceParameters, type TransportDescription } from './records/transport';
 import type { ProduceOptions } from './SendTransport';
@@ -27,22 +27,22 @@ afterEach(async () => {
   await commands.stopSfu(port);
 });
 
-/** A member with the two connections and nothing else of the media engine. */
+/** Joins as a member that has only a signalling connection and the two transports. */
 async function join(name: string) {
   const { signal } = meeting;
   const signalClient = new SignalClient(signal);
   const transports = new Transports(signalClient, signal);
   const consumers: Consumer[] = [];
   const offers = new Map<string, Promise<Consumer | undefined>>();
-  /** The meeting may end while something is on its way. */
-  const ifStillHere = (error: Error) => {
+  /** Ignores errors after the test has ended. */
+  const unlessEnded = (error: Error) => {
     if (!signal.aborted) throw error;
     return undefined;
   };
   signalClient.events.on('newConsumer', async ({ accept, ...offered }) => {
-    const coming = transports.receiving!.consume(offered).catch(ifStillHere);
-    offers.set(offered.id, coming);
-    const consumer = await coming;
+    const consuming = transports.receiving!.consume(offered).catch(unlessEnded);
+    offers.set(offered.id, consuming);
+    const consumer = await consuming;
     if (!consumer) return;
     consumers.push(consumer);
     accept();
@@ -50,19 +50,21 @@ async function join(name: string) {
   signalClient.events.on('consumerClosed', async ({ consumerId }) => {
     (await offers.get(consumerId))?.close();
   });
-  const enter = async (need: JoinRequest) => {
-    await transports.load(need);
+  const joinRoom = async (request: JoinRequest) => {
+    await transports.load(request);
     const { rtpCapabilities, sctpCapabilities } = transports.device;
-    const request = {
+    const data = {
       displayName: name,
       device: { name },
       appData: { mediaStatus: { ...off.mic, ...off.webcam } },
       rtpCapabilities: writeRtpCapabilities(rtpCapabilities),
       sctpCapabilities,
     };
-    await transports.open(need, () => need('join', request));
+    await transports.open(request, () => request('join', data));
   };
-  expect(await signalClient.connect(await commands.sfuAddress(port, 'room', name), 5000, enter)).toBe(true);
+  expect(await signalClient.connect(await commands.sfuAddress(port, 'room', name), 5000, joinRoom)).toBe(
+    true,
+  );
   const find = (test: (consumer: Consumer) => boolean) =>
     expect
       .poll(() => consumers.find(test))
@@ -85,8 +87,8 @@ const microphone = async (): Promise<ProduceOptions> => ({
   codecOptions: { opusStereo: true, opusFec: true, opusDtx: true },
 });
 
-/** A picture of this size, which changes all the time. */
-function drawing(width: number, height: number) {
+/** Returns a video track of a canvas that changes all the time. */
+function drawnTrack(width: number, height: number) {
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
   const context = canvas.getContext('2d')!;
   const timer = setInterval(() => context.fillRect(Math.random() * width, Math.random() * height, 9, 9), 50);
@@ -108,13 +110,13 @@ async function inbound(consumer: Consumer) {
   return reports.find(({ type }) => type === 'inbound-rtp') ?? {};
 }
 
-test('one member sends camera, microphone and share, and another gets them all', async () => {
+test('sends camera, microphone and share of one member to another', async () => {
   const described = vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription');
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   await Promise.all([
     zhang.sending.produce(await microphone()),
     zhang.sending.produce(camera(await capture.camera(size))),
-    zhang.sending.produce(screen(drawing(800, 600))),
+    zhang.sending.produce(screen(drawnTrack(800, 600))),
   ]);
   for (const subscribeType of [1, 3]) {
     await li.signalClient.request('subscribeProduce', { subscribeType, memlist: ['zhang'], spatialLayer: 2 });
@@ -126,47 +128,47 @@ test('one member sends camera, microphone and share, and another gets them all',
   await expect.poll(async () => (await inbound(share)).frameWidth).toBe(800);
   playAudio(sound.track, sound.signal);
   await expect.poll(async () => (await inbound(sound)).totalAudioEnergy).toBeGreaterThan(0);
-  /** An engine that makes layers by itself would send as many whole pictures. */
+  /** A browser that supports `scalabilityMode` would send three full videos instead of layers. */
   expect(JSON.stringify(described.mock.calls)).not.toContain('ssrc-group:SIM');
 });
 
-test('where the first address of the SFU leads nowhere, the next one does', async () => {
+test('connects with the second ICE candidate if the first does not respond', async () => {
   const { request } = SignalSocket.prototype;
   vi.spyOn(SignalSocket.prototype, 'request').mockImplementation(async function (
     this: SignalSocket,
     method,
     data,
   ) {
-    const answer = await request.call(this, method, data);
-    const { iceCandidates } = (answer.ok && answer.value) as Partial<TransportDescription>;
+    const response = await request.call(this, method, data);
+    const { iceCandidates } = (response.ok && response.value) as Partial<TransportDescription>;
     iceCandidates?.unshift({ ...iceCandidates[0]!, port: 9, priority: iceCandidates[0]!.priority + 1 });
-    return answer;
+    return response;
   });
   const zhang = await join('zhang');
   await zhang.sending.produce(await microphone());
   await expect.poll(() => zhang.sending.peerConnectionState.value).toBe('connected');
 });
 
-test('everybody who speaks is heard', async () => {
+test('receives the audio of all members, also after one of them was closed', async () => {
   const li = await join('li');
-  const hears = async (name: string) => {
+  const receiveFrom = async (name: string) => {
     const speaker = await join(name);
     await speaker.sending.produce(await microphone());
     const consumer = await li.find(({ peerId }) => peerId === name);
     playAudio(consumer.track, consumer.signal);
     return consumer;
   };
-  const together = await Promise.all(['zhang', 'wang', 'zhao'].map(hears));
-  const later = await hears('qian');
-  together[0]!.close();
-  for (const consumer of [...together.slice(1), later]) {
-    const heard = async () => (await inbound(consumer)).totalAudioEnergy ?? 0;
-    const before = await heard();
-    await expect.poll(heard).toBeGreaterThan(before);
+  const first = await Promise.all(['zhang', 'wang', 'zhao'].map(receiveFrom));
+  const later = await receiveFrom('qian');
+  first[0]!.close();
+  for (const consumer of [...first.slice(1), later]) {
+    const energy = async () => (await inbound(consumer)).totalAudioEnergy ?? 0;
+    const before = await energy();
+    await expect.poll(energy).toBeGreaterThan(before);
   }
 });
 
-test('sending, changing and ending in any order leaves nothing behind', async () => {
+test('reuses the media sections of closed producers', async () => {
   const negotiations = vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription');
   const sections = () =>
     [...new Set(negotiations.mock.contexts)].map(
@@ -178,7 +180,7 @@ test('sending, changing and ending in any order leaves nothing behind', async ()
     memlist: ['zhang'],
     spatialLayer: 2,
   });
-  const drawn = drawing(640, 480);
+  const drawn = drawnTrack(640, 480);
   for (let round = 0; round < 10; round++) {
     const [picture, share] = await Promise.all([
       zhang.sending.produce(camera(drawn.clone())),
@@ -200,23 +202,23 @@ test('sending, changing and ending in any order leaves nothing behind', async ()
       });
     }
   }
-  /** Those of a round or two, as far as they are not quite closed yet. */
+  /** The sections of the last one or two rounds may not be closed yet. */
   expect(Math.max(...sections())).toBeLessThan(6);
 });
 
-test('what is refused costs only itself, and captures nothing', async () => {
+test('stops the track of a rejected producer, and can still send others', async () => {
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   const { sending } = zhang;
   const tracks: MediaStreamTrack[] = [];
-  const take = async () => {
+  const captureCamera = async () => {
     const track = await capture.camera(size);
     tracks.push(track);
     return track;
   };
-  const ask = sending.onProduce;
-  sending.onProduce = async () => Promise.reject(new Error('refused'));
-  await expect(sending.produce(camera(await take()))).rejects.toThrow('refused');
-  sending.onProduce = ask;
+  const { onProduce } = sending;
+  sending.onProduce = async () => Promise.reject(new Error('rejected'));
+  await expect(sending.produce(camera(await captureCamera()))).rejects.toThrow('rejected');
+  sending.onProduce = onProduce;
   const codec: RtpCodecCapability = {
     kind: 'video',
     mimeType: 'video/H264',
@@ -224,7 +226,7 @@ test('what is refused costs only itself, and captures nothing', async () => {
     parameters: {},
     rtcpFeedback: [],
   };
-  await expect(sending.produce({ ...camera(await take()), codec })).rejects.toThrow(
+  await expect(sending.produce({ ...camera(await captureCamera()), codec })).rejects.toThrow(
     'no matching codec found',
   );
 
@@ -238,16 +240,16 @@ test('what is refused costs only itself, and captures nothing', async () => {
   await expect.poll(async () => (await inbound(picture)).framesDecoded).toBeGreaterThan(0);
 
   sending.onProduce = () => new Promise(() => {});
-  const stuck = sending.produce(camera(await take()));
-  const waiting = sending.produce(camera(await take()));
+  const stuck = sending.produce(camera(await captureCamera()));
+  const waiting = sending.produce(camera(await captureCamera()));
   sending.close();
   await expect(stuck).rejects.toThrow('closed');
   await expect(waiting).rejects.toThrow('closed');
-  await expect(sending.produce(camera(await take()))).rejects.toThrow('closed');
+  await expect(sending.produce(camera(await captureCamera()))).rejects.toThrow('closed');
   expect(tracks.map(({ readyState }) => readyState)).toEqual(Array(5).fill('ended'));
 });
 
-test('the picture goes on after both connections have found each other anew', async () => {
+test('continues the video after an ICE restart of both transports', async () => {
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   await zhang.sending.produce(camera(await capture.camera(size)));
   await li.signalClient.request('subscribeProduce', {
@@ -262,8 +264,8 @@ test('the picture goes on after both connections have found each other anew', as
     [zhang, zhang.sending],
     [li, li.receiving],
   ] as const) {
-    const answer = await signalClient.request('restartIce', { transportId: transport.id });
-    await transport.restartIce(v.parse(IceParameters, answer.ok && answer.value));
+    const response = await signalClient.request('restartIce', { transportId: transport.id });
+    await transport.restartIce(v.parse(IceParameters, response.ok && response.value));
   }
   const before = await decoded();
   await expect.poll(decoded).toBeGreaterThan(before + 10);
@@ -273,8 +275,8 @@ test('the picture goes on after both connections have found each other anew', as
   ]);
 });
 
-/** A microphone as the SFU offers it. */
-const offer = (id: string, ssrc: number): Offered => ({
+/** Returns an audio stream as the SFU offers it. */
+const offer = (id: string, ssrc: number): OfferedStream => ({
   id,
   producerId: id,
   peerId: id,
@@ -297,7 +299,7 @@ const offer = (id: string, ssrc: number): Offered => ({
   },
 });
 
-test('consumers that wait are received at once, and a bad one costs only itself', async () => {
+test('negotiates all queued consumers at once, and only an invalid one fails', async () => {
   const { receiving } = await join('li');
   const negotiations = vi.spyOn(RTCPeerConnection.prototype, 'setRemoteDescription');
   const many = (from: number) =>
@@ -311,11 +313,11 @@ test('consumers that wait are received at once, and a bad one costs only itself'
   await Promise.all(many(5000));
   await expect(undecodable).rejects.toThrow('not found');
 
-  const taken = receiving.consume(offer('taken', 1000));
-  const unreadable = receiving.consume({ ...offer('a\r\nb', 3000), kind: 'audio' });
+  const duplicate = receiving.consume(offer('duplicate', 1000));
+  const invalid = receiving.consume({ ...offer('a\r\nb', 3000), kind: 'audio' });
   const others = many(2000);
-  await expect(taken).rejects.toThrow('ssrc 1000 is in use');
-  await expect(unreadable).rejects.toThrow();
+  await expect(duplicate).rejects.toThrow('ssrc 1000 is in use');
+  await expect(invalid).rejects.toThrow();
   const consumers = await Promise.all(others);
   expect(consumers.every(({ track }) => track.readyState === 'live')).toBe(true);
   expect(receiving.closed).toBe(false);

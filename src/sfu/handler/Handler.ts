@@ -9,12 +9,12 @@ export const CONFIGURATION: RTCConfiguration = {
 };
 
 /**
- * One connection of the browser's engine, negotiated with an SFU that knows no SDP: its side is written here.
- * A step begins when the last has ended, and one that fails leaves everything as it was before.
+ * Negotiates one `RTCPeerConnection` with the SFU. The SFU doesn't use SDP, so the client writes the SFU's descriptions itself.
+ * The caller runs one operation after the other. If one fails, the connection stays as it was before.
  */
 export abstract class Handler {
   readonly connection = new RTCPeerConnection(CONFIGURATION);
-  /** Tells the SFU this side's certificate. */
+  /** Sends the fingerprint of the browser's certificate to the SFU. */
   onConnect!: (dtlsParameters: DtlsParameters) => Promise<unknown>;
   protected remote: RemoteSdp;
   isConnected = false;

@@ -10,11 +10,14 @@ export interface ReceiveOptions {
   rtpParameters: RtpParameters;
 }
 
-/** Receives tracks: the SFU's offer is made up here, and the engine answers. */
+/** Receives tracks. This class writes the SFU's SDP offer, and the browser answers it. */
 export class RecvHandler extends Handler {
   #nextMid = 0;
 
-  /** Receives them in one negotiation, or fails with none received. The engine leaves out what it cannot decode. */
+  /**
+   * Receives all streams in one negotiation, or throws and receives none. The result is `undefined` for a stream that the browser
+   * can't decode.
+   */
   async receive(options: ReceiveOptions[]): Promise<(RTCRtpTransceiver | undefined)[]> {
     const streams = options.map((stream) => ({
       ...stream,

@@ -10,17 +10,17 @@ import type { MediaKind, RtpCodecCapability, RtpParameters } from '../records/rt
 import type { IceParameters, ProducerCodecOptions, TransportDescription } from '../records/transport';
 import { extensionsIn, getCname, parseSdp, withLayers } from '../sdp/local';
 import type { RemoteSdp } from '../sdp/RemoteSdp';
-import { type EncodingWish, forEngine, sentEncodings, unknownLayers } from './encodings';
+import { type EncodingOptions, layersInOffer, sentEncodings, toBrowserEncoding } from './encodings';
 import { Handler } from './Handler';
 
 export interface SendOptions {
   track: MediaStreamTrack;
-  encodings: EncodingWish[];
+  encodings: EncodingOptions[];
   codecOptions?: ProducerCodecOptions;
   codec?: RtpCodecCapability;
 }
 
-/** Sends tracks: the engine offers, and the SFU's answer is made up here. */
+/** Sends tracks. The browser makes the SDP offer, and this class writes the SFU's answer. */
 export class SendHandler extends Handler {
   constructor(
     description: TransportDescription,
@@ -29,33 +29,34 @@ export class SendHandler extends Handler {
     super(description);
   }
 
-  /** Answers who sends and what the SFU is to know of it. */
+  /** Sends a track. Returns its sender, and the parameters for the "produce" request. */
   async send({ track, encodings, codecOptions, codec }: SendOptions) {
     const kind = track.kind as MediaKind;
     const offered = getSendingRtpParameters(kind, this.extended);
     const answered = getSendingRemoteRtpParameters(kind, this.extended);
     const codecs = offeredCodecs(reduceCodecs(offered.codecs, codec), codecOptions);
-    const theirCodecs = answeredCodecs(reduceCodecs(answered.codecs, codec), codecOptions);
-    const wishes = encodings.length > 1 ? encodings.map((wish, i) => ({ ...wish, rid: `r${i}` })) : encodings;
+    const remoteCodecs = answeredCodecs(reduceCodecs(answered.codecs, codec), codecOptions);
+    const encodingOptions =
+      encodings.length > 1 ? encodings.map((one, i) => ({ ...one, rid: `r${i}` })) : encodings;
 
     const { connection } = this;
-    const sendEncodings = wishes.map(forEngine);
+    const sendEncodings = encodingOptions.map(toBrowserEncoding);
     const transceiver = connection.addTransceiver(track, { direction: 'sendonly', sendEncodings });
     try {
-      const layers = unknownLayers(transceiver.sender, wishes, codecs[0]!.mimeType);
+      const layers = layersInOffer(transceiver.sender, encodingOptions, codecs[0]!.mimeType);
       const complete = (offer: string, { mid }: RtpParameters) => withLayers(offer, mid!, layers);
       const rtpParameters = await this.#negotiate(({ media }) => {
         const index = media.findIndex(({ mid }) => !this.remote.has(mid!));
         const section = media[index]!;
-        const theirExtensions = extensionsIn(section, answered.headerExtensions);
+        const remoteExtensions = extensionsIn(section, answered.headerExtensions);
         const sent: RtpParameters = {
           mid: section.mid,
           codecs,
           headerExtensions: extensionsIn(section, offered.headerExtensions),
-          encodings: sentEncodings(section, wishes, codecs[0]!.mimeType),
+          encodings: sentEncodings(section, encodingOptions, codecs[0]!.mimeType),
           rtcp: { ...offered.rtcp, cname: getCname(section) },
         };
-        return [this.remote.withAnswer(index, section, theirCodecs, theirExtensions), sent];
+        return [this.remote.withAnswer(index, section, remoteCodecs, remoteExtensions), sent];
       }, complete);
       return { sender: transceiver.sender, rtpParameters };
     } catch (error) {
@@ -81,19 +82,19 @@ export class SendHandler extends Handler {
     return this.#negotiate(() => [remote, undefined]);
   }
 
-  async #negotiate<Made>(
-    answer: (offer: SessionDescription) => [RemoteSdp, Made],
-    complete = (offer: string, _made: Made) => offer,
-  ): Promise<Made> {
+  async #negotiate<Result>(
+    answer: (offer: SessionDescription) => [RemoteSdp, Result],
+    complete = (offer: string, _result: Result) => offer,
+  ): Promise<Result> {
     const { connection } = this;
     try {
       const offer = await connection.createOffer();
-      const [remote, made] = answer(parseSdp(offer.sdp!));
+      const [remote, result] = answer(parseSdp(offer.sdp!));
       await this.connectOnce(offer.sdp!, 'server');
-      await connection.setLocalDescription({ type: 'offer', sdp: complete(offer.sdp!, made) });
+      await connection.setLocalDescription({ type: 'offer', sdp: complete(offer.sdp!, result) });
       await connection.setRemoteDescription(remote.answer);
       this.remote = remote;
-      return made;
+      return result;
     } catch (error) {
       if (connection.signalingState === 'have-local-offer')
         await connection.setLocalDescription({ type: 'rollback' });

@@ -1,13 +1,13 @@
 import * as v from 'valibot';
 
-/** The kinds of field that the SFU's records are made of. Nothing is converted between numbers and texts. */
+/** The schemas of the fields in the SFU's JSON. Numbers and strings are not converted. */
 
-/** Ends up in SDP, where a second line would be a second statement. */
+/** Without line breaks, because the strings are written into SDP, where a new line would be another attribute. */
 export const text = v.pipe(v.string(), v.regex(/^[^\r\n]*$/));
 export const integer = v.pipe(v.number(), v.integer());
 export const anyMap = v.record(v.string(), v.unknown());
 
-/** A field that may be absent or null: both read as no value. */
+/** A field that may be missing or `null`. Both are read as `undefined`. */
 export const optional = <Schema extends v.GenericSchema>(schema: Schema) =>
   v.optional(
     v.pipe(

@@ -28,10 +28,10 @@ const candidate = { foundation: 'f', priority: 1, ip: '127.0.0.1', port: 5, type
 
 test.each([
   ['a codec capability without feedback', RtpCodecCapability, { ...opus, rtcpFeedback: undefined }],
-  ['a clock rate as text', RtpCodecCapability, { ...opus, clockRate: '48000' }],
+  ['a clock rate as string', RtpCodecCapability, { ...opus, clockRate: '48000' }],
   ['an extension without direction', RtpCapabilities, { codecs: [], headerExtensions: [{ kind: 'audio' }] }],
   ['a priority outside the table', RtpEncodingParameters, { priority: 'urgent' }],
-  ['a text of two lines', RtpParameters, { ...parameters, mid: '1\r\na=x' }],
+  ['a string with a line break', RtpParameters, { ...parameters, mid: '1\r\na=x' }],
   ['a frame rate with a fraction', RtpEncodingParameters, { maxFramerate: 29.97 }],
   ['parameters without rtcp', RtpParameters, { ...parameters, rtcp: null }],
   ['a candidate without port', IceCandidate, { ...candidate, port: undefined }],
@@ -40,18 +40,18 @@ test.each([
   ['ICE parameters without iceLite', IceParameters, { usernameFragment: 'u', password: 'p' }],
   ['SCTP parameters without a size', SctpParameters, { port: 5000, OS: 1024, MIS: 1024 }],
   ['a transport without DTLS', TransportDescription, { id: 't', iceCandidates: [] }],
-])('refuses %s', (_, schema, value) => {
+])('rejects %s', (_, schema, value) => {
   expect(v.safeParse(schema as v.GenericSchema, value).success).toBe(false);
 });
 
-test('fills in what the SFU leaves out', () => {
+test('adds default values for missing fields', () => {
   expect(v.parse(RtpCapabilities, { codecs: [], headerExtensions: [] }).fecMechanisms).toEqual([]);
   expect(v.parse(RtpEncodingParameters, { ssrc: null })).toEqual({ active: true });
   expect(v.parse(IceCandidate, candidate)).toEqual({ ...candidate, protocol: 'udp' });
   expect(v.parse(DtlsParameters, { role: 'auto' })).toEqual({ role: 'auto', fingerprints: [] });
 });
 
-test('writes every key that the SFU reads, in its order', () => {
+test('writes all keys that the SFU expects', () => {
   const codec = {
     mimeType: 'audio/opus',
     payloadType: 100,
@@ -78,6 +78,6 @@ test.each([
   [undefined, 1, 1],
   ['S0T3', 1, 1],
   ['s3t3', 1, 1],
-])('%s has %i spatial and %i temporal layers', (mode, spatial, temporal) => {
+])('reads the layers of %s: %i spatial, %i temporal', (mode, spatial, temporal) => {
   expect(scalabilityLayers(mode)).toEqual({ spatial, temporal });
 });

@@ -2,8 +2,8 @@ import * as v from 'valibot';
 import { anyMap, integer, optional, text } from './fields';
 
 /**
- * How the SFU describes media, read with `v.parse(RtpParameters, json)`: a missing field or one of another type
- * fails. The writers below give the form that the SFU takes: every key there, null where there is no value.
+ * The SFU's JSON records about media. `v.parse(RtpParameters, json)` throws if a field is missing or has another type.
+ * The write functions below return the format that the SFU expects: all keys are present, with `null` for a missing value.
  */
 
 export const MediaKind = v.picklist(['audio', 'video']);
@@ -37,7 +37,7 @@ export const RtpHeaderExtension = v.object({
 });
 export type RtpHeaderExtension = v.InferOutput<typeof RtpHeaderExtension>;
 
-/** What a router or the local engine can send and receive. */
+/** The codecs and header extensions that the SFU or the browser supports. */
 export const RtpCapabilities = v.object({
   codecs: v.array(RtpCodecCapability),
   headerExtensions: v.array(RtpHeaderExtension),
@@ -100,7 +100,7 @@ export const RtpParameters = v.object({
 });
 export type RtpParameters = v.InferOutput<typeof RtpParameters>;
 
-/** The SFU is told of codecs only. */
+/** Contains only the codecs, because the SFU needs nothing else. */
 export const writeRtpCapabilities = ({ codecs }: RtpCapabilities) => ({
   codecs: codecs.map((codec) => ({
     kind: codec.kind,
@@ -133,7 +133,7 @@ export const writeRtpParameters = ({ mid, codecs, headerExtensions, encodings, r
   rtcp: { cname: rtcp.cname, reducedSize: rtcp.reducedSize, mux: rtcp.mux ?? null },
 });
 
-/** The layer counts in a mode's name: "S3T3" and "L3T3_KEY" are 3 and 3, anything else is 1 and 1. */
+/** Returns the numbers of layers in a scalability mode. Example: 3 and 3 for "S3T3" and "L3T3_KEY". The default is 1 and 1. */
 export function scalabilityLayers(mode = '') {
   const [, spatial = 1, temporal = 1] = /^[LS]([1-9]\d?)T([1-9]\d?)/.exec(mode) ?? [];
   return { spatial: Number(spatial), temporal: Number(temporal) };

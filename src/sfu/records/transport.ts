@@ -1,7 +1,7 @@
 import * as v from 'valibot';
 import { integer, optional, text } from './fields';
 
-/** How the SFU describes a transport: read with `v.parse`, sent back as they are. */
+/** The SFU's JSON records about transports. The same format is used for reading and sending. */
 
 export const IceParameters = v.object({ usernameFragment: text, password: text, iceLite: v.boolean() });
 export type IceParameters = v.InferOutput<typeof IceParameters>;
@@ -39,7 +39,7 @@ export const SctpStreamParameters = v.object({
 });
 export type SctpStreamParameters = v.InferOutput<typeof SctpStreamParameters>;
 
-/** The SFU's answer to "createWebRtcTransport". */
+/** The SFU's response to "createWebRtcTransport". */
 export const TransportDescription = v.object({
   id: text,
   iceParameters: IceParameters,
@@ -49,7 +49,7 @@ export const TransportDescription = v.object({
 });
 export type TransportDescription = v.InferOutput<typeof TransportDescription>;
 
-/** What one publisher may ask of its codec. */
+/** The codec settings of a producer. */
 export interface ProducerCodecOptions {
   opusStereo?: boolean;
   opusFec?: boolean;

@@ -8,7 +8,7 @@ import type {
 import type { IceCandidate, IceParameters, SctpParameters, TransportDescription } from '../records/transport';
 import { writeParameters } from './local';
 
-/** The SFU's side of one consumer. */
+/** A stream that the SFU sends. */
 export interface RemoteStream {
   mid: string;
   kind: MediaKind;
@@ -19,9 +19,9 @@ export interface RemoteStream {
 const DATA_CHANNELS = 'datachannel';
 
 /**
- * The description that the SFU would give of its side of a transport, which it never does itself. Section by section
- * it stands opposite the local description. Every change gives a new one, and the old one stays as it was: a
- * description counts once the engine has taken it.
+ * The SFU's session description of a transport. The SFU doesn't write SDP, so the client does. It has the same media sections as
+ * the browser's description, in the same order. Every change returns a new object. The caller keeps it only if the browser has
+ * accepted it.
  */
 export class RemoteSdp {
   constructor(
@@ -45,7 +45,7 @@ export class RemoteSdp {
 
   has = (mid: string) => this.sections.some((section) => section.mid === mid);
 
-  /** Answers the section that the local offer has at `index`. */
+  /** Adds the answer to the section that the browser's offer has at `index`. */
   withAnswer(
     index: number,
     offer: MediaDescription,
@@ -64,16 +64,16 @@ export class RemoteSdp {
     });
   }
 
-  /** Offers streams, in the places of those that have ended as long as there are any. */
+  /** Adds sections for new streams. They replace sections of ended streams, if there are any. */
   withStreams(streams: RemoteStream[]) {
     const sections = [...this.sections];
-    const taken = new Set(sections.flatMap(({ ssrcs = [] }) => ssrcs.map(({ id }) => id)));
+    const usedSsrcs = new Set(sections.flatMap(({ ssrcs = [] }) => ssrcs.map(({ id }) => id)));
     for (const stream of streams) {
       const section = streamSection(stream);
       for (const { id } of section.ssrcs ?? []) {
-        /** The engine would not only refuse this stream, but every later one as well. */
-        if (taken.has(id)) throw new Error(`ssrc ${id} is in use`);
-        taken.add(id);
+        /** The browser would reject this description, and every later one as well. */
+        if (usedSsrcs.has(id)) throw new Error(`ssrc ${id} is in use`);
+        usedSsrcs.add(id);
       }
       const ended = sections.findIndex(({ port }) => port === 0);
       sections[ended < 0 ? sections.length : ended] = section;
@@ -94,7 +94,7 @@ export class RemoteSdp {
     });
   }
 
-  /** Ends a section. The first carries the connection of all others, so it only falls silent. */
+  /** Closes a section. The first one only becomes inactive, because all others use its connection. */
   without(mid: string) {
     const index = this.sections.findIndex((section) => section.mid === mid);
     if (index < 0) throw new Error(`no media section found with mid "${mid}"`);
@@ -115,7 +115,7 @@ export class RemoteSdp {
     return { type: 'offer', sdp: this.#write('actpass') } as const;
   }
 
-  /** The SFU begins the encryption of what this device sends. */
+  /** With "active", the SFU starts the DTLS handshake. */
   get answer() {
     return { type: 'answer', sdp: this.#write('active') } as const;
   }
@@ -151,22 +151,22 @@ export class RemoteSdp {
       'a=end-of-candidates',
       '',
     ].join('\r\n');
-    return head + this.sections.map((section) => textOf(section) + connection).join('');
+    return head + this.sections.map((section) => writeSection(section) + connection).join('');
   }
 }
 
 const candidateLine = ({ foundation, protocol, priority, ip, port, type, tcpType }: IceCandidate) =>
   `a=candidate:${foundation} 1 ${protocol} ${priority} ${ip} ${port} typ ${type}${tcpType ? ` tcptype ${tcpType}` : ''}`;
 
-const texts = new WeakMap<MediaDescription, string>();
+const writtenSections = new WeakMap<MediaDescription, string>();
 
-/** Of the hundreds of sections that a big meeting has, most are the same in the next description. */
-function textOf(section: MediaDescription): string {
-  const known = texts.get(section);
-  if (known) return known;
+/** Writes a section, or returns it from the cache. A large meeting has hundreds of sections, and most of them don't change. */
+function writeSection(section: MediaDescription): string {
+  const cached = writtenSections.get(section);
+  if (cached) return cached;
   const whole = write({ media: [section] } as SessionDescription);
   const text = whole.slice(whole.search(/^m=/m));
-  texts.set(section, text);
+  writtenSections.set(section, text);
   return text;
 }
 

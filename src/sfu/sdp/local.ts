@@ -10,16 +10,16 @@ import type {
 } from '../records/rtp';
 import type { DtlsParameters, DtlsRole } from '../records/transport';
 
-/** Reads and changes what the local engine describes. */
+/** Reads and changes the browser's session descriptions. */
 
-/** The parser makes numbers of all-digit texts, and writes them back as they were; those that are compared are texts. */
+/** The parser converts strings of digits to numbers. Mids are compared with strings, so they are converted back. */
 export function parseSdp(sdp: string): SessionDescription {
   const session = parse(sdp);
   for (const media of session.media) media.mid = String(media.mid);
   return session;
 }
 
-/** "a=1;b=x" as a map: whole numbers become numbers. */
+/** Reads "a=1;b=x" into an object. Integers become numbers. */
 const readParameters = (config: string): Record<string, string | number> =>
   Object.fromEntries(
     Object.entries(parseParams(String(config))).map(([key, value]) => [key.trim(), value ?? '']),
@@ -30,7 +30,7 @@ export const writeParameters = (parameters: Record<string, unknown>) =>
     .map(([key, value]) => (value === '' ? key : `${key}=${value}`))
     .join(';');
 
-/** What the first audio and the first video section offer. */
+/** Returns the codecs and header extensions of the first audio and the first video section. */
 export function extractRtpCapabilities({ media }: SessionDescription): RtpCapabilities {
   const sections = (['audio', 'video'] as const).flatMap(
     (kind) => media.find(({ type }) => type === kind) ?? [],
@@ -65,7 +65,7 @@ const headerExtensionsOf = ({ type, ext = [] }: MediaDescription): RtpHeaderExte
     .filter((line) => !line['encrypt-uri'])
     .map(({ uri, value }) => ({ kind: type as MediaKind, uri, preferredId: value, direction: 'sendonly' }));
 
-/** The extensions that a section offers too, with the ids that it gives them: they differ from one connection to another. */
+/** Returns the extensions that the section contains as well, with the section's ids, because these differ between connections. */
 export const extensionsIn = ({ ext = [] }: MediaDescription, extensions: RtpHeaderExtensionParameters[]) =>
   extensions.flatMap((extension) => {
     const line = ext.find(({ uri }) => uri === extension.uri);
@@ -90,7 +90,7 @@ export const getCname = ({ ssrcs = [] }: MediaDescription) =>
 export function getRtpEncodings(media: MediaDescription): RtpEncodingParameters[] {
   const sources = new Set(media.ssrcs?.map(({ id }) => id));
   if (!sources.size) throw new Error('no a=ssrc lines found');
-  /** One source, and the one that sends its lost packets again. */
+  /** Each SSRC with that of its retransmissions. */
   const pairs = (media.ssrcGroups ?? [])
     .filter(({ semantics }) => semantics === 'FID')
     .map(({ ssrcs }) => ssrcs.split(' ').map(Number) as [number, number?])
@@ -105,8 +105,8 @@ export function getRtpEncodings(media: MediaDescription): RtpEncodingParameters[
 }
 
 /**
- * Has an engine that knows no `scalabilityMode` send VP9 in layers all the same: it makes as many as the section has
- * sources, and sends them all on the first.
+ * Makes browsers without `scalabilityMode` send VP9 in layers. They send as many layers as the section has SSRCs, all of them with
+ * the first SSRC.
  */
 export function withLayers(offer: string, mid: string, layers: number): string {
   if (layers < 2) return offer;
@@ -118,11 +118,11 @@ export function withLayers(offer: string, mid: string, layers: number): string {
       return `a=ssrc:${source} ${name}:${value}`;
     });
   const sources = Array.from({ length: layers }, (_, i) => ssrc + i);
-  const repeated = rtx?.ssrc ? sources.map((_, i) => rtx.ssrc! + i) : [];
+  const retransmissions = rtx?.ssrc ? sources.map((_, i) => rtx.ssrc! + i) : [];
   const lines = [
     `a=ssrc-group:SIM ${sources.join(' ')}`,
     ...sources.flatMap(describe),
-    ...repeated.flatMap((again, i) => [...describe(again), `a=ssrc-group:FID ${sources[i]} ${again}`]),
+    ...retransmissions.flatMap((rtx, i) => [...describe(rtx), `a=ssrc-group:FID ${sources[i]} ${rtx}`]),
   ];
   return offer
     .split(/^(?=m=)/m)
@@ -135,8 +135,8 @@ export function withLayers(offer: string, mid: string, layers: number): string {
 }
 
 /**
- * Has the answer play in stereo what the SFU sends in stereo: the engine mixes it down unless told.
- * With hundreds of sections a parser would be too slow for this.
+ * Adds the parameter "stereo" to the answer for each stereo stream, because the browser plays it in mono otherwise.
+ * Uses regular expressions, because an SDP parser takes too long for hundreds of sections.
  */
 export function withStereo(answer: string, streams: { mid: string; rtpParameters: RtpParameters }[]): string {
   const lines = new Map<string, [start: string, stereo: 0 | 1]>();

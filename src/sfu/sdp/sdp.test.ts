@@ -1,7 +1,7 @@
 import type { MediaDescription } from 'sdp-transform';
 import { expect, test } from 'vitest';
 import { answeredCodecs, offeredCodecs } from '../codecOptions';
-import { forEngine, sentEncodings } from '../handler/encodings';
+import { sentEncodings, toBrowserEncoding } from '../handler/encodings';
 import type { MediaKind, RtpParameters } from '../records/rtp';
 import {
   extensionsIn,
@@ -50,7 +50,7 @@ const offer = parseSdp(
   ),
 );
 
-test('finds in the first sections what the engine can do', () => {
+test('reads codecs and header extensions from the first section of each kind', () => {
   const { codecs, headerExtensions } = extractRtpCapabilities(offer);
   expect(codecs.map((codec) => [codec.mimeType, codec.preferredPayloadType, codec.parameters])).toEqual([
     ['audio/opus', 111, { minptime: 10, useinbandfec: 1 }],
@@ -67,7 +67,7 @@ test('finds in the first sections what the engine can do', () => {
   expect(headerExtensions).toMatchObject([{ kind: 'audio', uri: 'urn:level', preferredId: 1 }]);
 });
 
-test('finds in a section who sends', () => {
+test('reads the SSRCs and the cname of a section', () => {
   const [audio, video] = offer.media as [MediaDescription, MediaDescription];
   expect(getCname(audio)).toBe('123456');
   expect(getRtpEncodings(audio)).toEqual([
@@ -85,7 +85,7 @@ test('finds in a section who sends', () => {
 test.each([
   ['the session', {}, 'auto', 'AA:BB'],
   ['the section', { setup: 'passive', fingerprint: { type: 'sha-256', hash: 'CC' } }, 'server', 'CC'],
-])('takes the certificate of %s', (_, change, role, value) => {
+])('reads the DTLS parameters of %s', (_, change, role, value) => {
   const [section, ...others] = offer.media as [MediaDescription];
   const changed = { ...offer, media: [{ ...section, ...change }, ...others] };
   expect(extractDtlsParameters(changed)).toEqual({ role, fingerprints: [{ algorithm: 'sha-256', value }] });
@@ -126,7 +126,7 @@ const sections = (remote: RemoteSdp) =>
   parseSdp(remote.offer.sdp).media.map(({ mid, port, type }) => [mid, port, type]);
 const bundle = (remote: RemoteSdp) => /a=group:BUNDLE (.*)\r/.exec(remote.offer.sdp)?.[1];
 
-test('describes the SFU side of a transport', () => {
+test('writes the description of the SFU', () => {
   const { sdp } = fresh.withStreams([stream('0', 'video', 1)]).offer;
   for (const line of [
     'a=ice-lite',
@@ -143,7 +143,7 @@ test('describes the SFU side of a transport', () => {
   expect(sdp.match(/(?<=127.0.0.1 )\d typ/g)).toEqual(['1 typ', '2 typ']);
 });
 
-test('an ended section makes room for the next, except for the first', () => {
+test('reuses the sections of ended streams, except for the first', () => {
   const three = fresh.withStreams(['0', '1', '2'].map((mid) => stream(mid, 'audio', Number(mid) * 10)));
   const ended = three.without('1').without('0');
   expect(sections(ended)).toEqual([
@@ -160,7 +160,7 @@ test('an ended section makes room for the next, except for the first', () => {
   expect(() => next.withStreams([stream('4', 'video', 20)])).toThrow('ssrc 20 is in use');
 });
 
-test('what is sent in stereo is played in stereo', () => {
+test('adds the parameter "stereo" to the answer for a stereo stream', () => {
   const answer = lines(
     ...head,
     'm=audio 9 X 100',
@@ -180,7 +180,7 @@ test('what is sent in stereo is played in stereo', () => {
   expect(withStereo(answer, streams)).toBe(answer.replace(/10\r\n$/, '10;stereo=1\r\n'));
 });
 
-test('options of a codec are told to the SFU and asked of the engine', () => {
+test('adds codec options to the parameters for the SFU and for the browser', () => {
   const opus = {
     mimeType: 'audio/opus',
     payloadType: 1,
@@ -201,9 +201,9 @@ test('options of a codec are told to the SFU and asked of the engine', () => {
   ]);
 });
 
-test('the engine gets the modes that it knows, the SFU those that were asked for', () => {
+test('converts scalability modes for the browser, but not for the SFU', () => {
   const modes = ['S3T3', 'S1T3_KEY', undefined].map((scalabilityMode) =>
-    forEngine({ scalabilityMode, dtx: true }),
+    toBrowserEncoding({ scalabilityMode, dtx: true }),
   );
   expect(modes).toEqual([{ scalabilityMode: 'L3T3_KEY' }, { scalabilityMode: 'L1T3' }, {}]);
   const [audio] = offer.media as [MediaDescription];
@@ -219,7 +219,7 @@ test('the engine gets the modes that it knows, the SFU those that were asked for
   ]);
 });
 
-test('an engine that knows no scalability modes is told of three layers in its offer', () => {
+test('adds three layers to the offer if the browser ignores `scalabilityMode`', () => {
   const about = (ssrc: number) => [`a=ssrc:${ssrc} cname:c`, `a=ssrc:${ssrc} msid:s t`];
   const sections = (...sources: string[]) =>
     ['v=0', 'm=audio 9 X 1', 'a=mid:0', ...about(7), 'm=video 9 X 2', 'a=mid:1', ...sources, ''].join('\r\n');
