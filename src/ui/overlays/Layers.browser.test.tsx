@@ -50,6 +50,22 @@ test('there is one busy indicator, and closing it closes nothing else', async ()
   expect([await text(), page.signal.aborted]).toEqual(['', false]);
 });
 
+test('a call covers the dialog of the page below until it ends', async () => {
+  navigation.show('/below', () => null);
+  const form = navigation.show('/form', () => null);
+  showAlert({ content: '放弃？', confirm: '继续编辑' }, form.signal);
+  await drawn();
+  const isVisible = () => root.querySelector('[role=alertdialog]')?.getClientRects().length === 1;
+  expect(isVisible()).toBe(true);
+  const call = navigation.show('/call', () => null, { isCall: true });
+  await drawn();
+  expect(isVisible()).toBe(false);
+  navigation.back();
+  await drawn();
+  expect([call.signal.aborted, form.signal.aborted, isVisible()]).toEqual([true, false, true]);
+  form.close();
+});
+
 test("an alert returns its result 500 ms after closing, and can't be opened again before", async () => {
   let answer: unknown = 'none yet';
   const question = { content: '加入讨论组', confirm: '加入', cancel: '稍后' };

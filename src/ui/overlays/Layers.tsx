@@ -1,25 +1,32 @@
 import { signal } from '@preact/signals';
-import { type ComponentChildren, Fragment } from 'preact';
+import type { ComponentChildren } from 'preact';
 import { clock } from '../../core/clock';
-import { navigation } from '../../core/navigation';
+import { navigation, type Page } from '../../core/navigation';
 import { IgnoreEarlyTaps } from '../focus/IgnoreEarlyTaps';
 import { isHandlingPress } from '../focus/press';
 import { isUnseen } from '../focus/reactionTime';
+import { IsCovered } from '../focus/Scope';
 import { ErrorBoundary } from '../pages/ErrorBoundary';
 import styles from './Layers.module.css';
 
 interface Layer {
   id: number;
   content: ComponentChildren;
+  /** The page that the layer belongs to. Without one, the layer stays above all pages. */
+  page?: Page;
 }
 
 const layers = signal<readonly Layer[]>([]);
 const notices = signal<readonly Layer[]>([]);
 let lastId = 0;
 
+const topPage = () => navigation.pages.value[navigation.pages.value.length - 1];
+/** Example: a call arrives while the user chooses a time for the form below. */
+const isCovered = (page: Page | undefined) => page !== undefined && page !== topPage();
+
 /** Adds a layer. Returns a function that removes it. */
-function addTo(list: typeof layers, content: ComponentChildren) {
-  const layer = { id: ++lastId, content };
+function addTo(list: typeof layers, content: ComponentChildren, page?: Page) {
+  const layer = { id: ++lastId, content, page };
   list.value = [...list.value, layer];
   return () => {
     list.value = list.value.filter((other) => other !== layer);
@@ -28,7 +35,7 @@ function addTo(list: typeof layers, content: ComponentChildren) {
 
 /**
  * Opens a dialog or menu above the pages. It closes by its own `close`, by Escape or the back key, or with
- * `abortSignal`. Returns the value passed to `close`. If the user hasn't opened it (`isRequested`), it ignores taps and
+ * `abortSignal`. If that is the signal of the top page, pages that open later cover both. Returns the value passed to `close`. If the user hasn't opened it (`isRequested`), it ignores taps and
  * Escape at first, because they were meant for the page below.
  */
 export function openLayer<T>(
@@ -45,15 +52,18 @@ export function openLayer<T>(
       remove();
       resolve(result);
     };
+    const page = topPage()?.signal === abortSignal ? topPage() : undefined;
     const remove = addTo(
       layers,
       <>
         <ErrorBoundary giveUp={close}>{render(close)}</ErrorBoundary>
         {!isRequested && <IgnoreEarlyTaps />}
       </>,
+      page,
     );
     abortSignal?.addEventListener('abort', () => close(), { signal: lifetime.signal });
     navigation.onBack(() => {
+      if (isCovered(page)) return false;
       if (isRequested || !isUnseen()) close();
       return true;
     }, lifetime.signal);
@@ -61,7 +71,7 @@ export function openLayer<T>(
 }
 
 /** Returns the signal of the top page. Menus use it to close with their page. */
-export const topPageSignal = () => navigation.pages.value[navigation.pages.value.length - 1]?.signal;
+export const topPageSignal = () => topPage()?.signal;
 
 /** Shows something above everything else for a limited time. It doesn't take the focus. */
 export async function showBriefly(content: ComponentChildren, ms: number) {
@@ -70,7 +80,11 @@ export async function showBriefly(content: ComponentChildren, ms: number) {
   remove();
 }
 
-const renderLayer = ({ id, content }: Layer) => <Fragment key={id}>{content}</Fragment>;
+const renderLayer = ({ id, content, page }: Layer) => (
+  <IsCovered.Provider key={id} value={isCovered(page)}>
+    {content}
+  </IsCovered.Provider>
+);
 
 /** Everything above the pages. Rendered once, after them. */
 export const Layers = () => (
