@@ -5,6 +5,7 @@ import { TitledPage } from '../../ui/pages/TitledPage';
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import { HeaderTitle } from '../../ui/small/HeaderTitle';
+import { confirmDiscard } from '../confirmDiscard';
 import { OwnAvatar } from './OwnAvatar';
 import styles from './SetSelfUserPage.module.css';
 import { type InfoType, SetSelfUserViewModel } from './SetSelfUserViewModel';
@@ -14,6 +15,7 @@ const NONE = '未填写';
 
 export default function SetSelfUserPage({ page }: { page: Page<'/SetSelfInfo'> }) {
   const [vm] = useState(() => new SetSelfUserViewModel(page));
+  useState(() => confirmDiscard(page, vm.hasChanges));
   const row = (type: InfoType, whenEmpty = '') => {
     const { title, value, edit } = vm.info(type);
     return { title, rightTitle: value || whenEmpty, onPressed: edit };

@@ -60,15 +60,17 @@ export class SetSelfUserViewModel {
       { title: '女', run: () => this.#change({ gender: '2' }) },
     ]);
 
+  readonly hasChanges = () => Object.keys(this.#edits.value).length > 0;
+
   completeClick = () => {
-    if (Object.keys(this.#edits.value).length) this.#save();
+    if (this.hasChanges()) this.#save();
     else this.page.close();
   };
 
   async #gotoSetPage(type: InfoType, defaultStr: string) {
     const { stored, ...field } = infos[type];
     const text = await navigation.open('/SetOneInfo', { ...field, defaultStr });
-    if (text === undefined) return;
+    if (text === undefined || text === defaultStr) return;
     if (type === 'username' && !text.trim()) showNotice('昵称不能为空');
     else this.#change({ [type]: text });
   }
