@@ -69,8 +69,8 @@ export interface HostChannels {
   /** Camera and microphone aren't requested here, but by the web view (`onPermissionRequest` on Android). */
   permissions: {
     /**
-     * Requests a permission from the user unless they have already decided. `reason` is a text for the user. "storage" is
-     * requested only below API level 30.
+     * Requests a permission from the user, unless it is already granted or permanently denied. `reason` is a text for the
+     * user. "storage" is requested only below API level 30.
      */
     request(permission: { name: Permission; reason?: string }): PermissionAnswer;
     /** Opens the page of the host app in the system's settings. */
@@ -81,7 +81,7 @@ export interface HostChannels {
     /**
      * Sets a cookie for another origin, so that the web view can load avatars and recordings from there. `cookie` has the
      * format of a `Set-Cookie` header: "sessionid=...; path=...; secure; samesite=none". Called at each start, and when
-     * the user signs in or out.
+     * the user signs in or out, but not for the application's own origin.
      */
     set(cookie: { address: string; cookie: string }): void;
   };
@@ -235,7 +235,7 @@ export interface RoomCards {
 
 /**
  * The methods that the host app can call at any time, on the channel "application". The response comes when the method has
- * finished. Unknown methods and pages return null at once.
+ * finished. Unknown methods and pages return null at once, and so does a page without the arguments that it needs.
  */
 export interface ApplicationMethods {
   /** The user has pressed the device's back key. */
@@ -245,7 +245,7 @@ export interface ApplicationMethods {
   /** Opens a page, and responds at once. When the page has closed, the application calls "back". */
   pushPadPage(page: { name: string; arguments?: unknown }): void;
 
-  /** Sets the token with which the service reaches this device through a push provider. */
+  /** Sets the token with which the service reaches this device through a push provider, such as FCM. */
   savePushToken(token: string): void;
   /** The user has signed in on another device and has to sign in again here. */
   pushTokenExpired(): void;
@@ -459,8 +459,9 @@ export interface HostRoutes {
   /**
    * Writes and publishes the minutes of a past meeting, or shows them as a picture to save. `detailModel` is the meeting's
    * record from the service: an element of `data` in the response to
-   * `GET /mtc/v1/conflogs?filter={"and":[{"dataset":"row","details":"all","userid":"..."}]}`. Minutes can't be published
-   * without its "seqid".
+   * `GET /mtc/v1/conflogs?filter={"and":[{"dataset":"row","details":"all","userid":"..."}]}`. The request needs the header
+   * `Authorization: Bearer TOKEN`. "set" of `cookies` passes the token as `sessionid`, and `setUserId` the user's id. Only the
+   * creator of the meeting can publish minutes, and only if the record has a "seqid".
    */
   '/CreateMeetingSummary'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
   '/MeetingSummaryPreview'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
