@@ -541,7 +541,10 @@ export interface DeviceInfo {
 }
 
 export type Permission = 'storage' | 'contacts' | 'calendar';
-/** "permanentlyDenied": the system doesn't show the request to the user any more. */
+/**
+ * "permanentlyDenied": the system doesn't show the request to the user any more. The application then offers to open the
+ * system's settings, but may show nothing after "denied".
+ */
 export type PermissionAnswer = 'granted' | 'denied' | 'permanentlyDenied';
 
 export interface Contact {
