@@ -19,8 +19,9 @@ export interface Service {
 }
 
 /**
- * Starts the local meeting service on the loopback address. Port 0 chooses a free port. `application` is the folder of the built
- * application, and `policy` its `Content-Security-Policy`. `publicUrl` is the URL of a reverse proxy in front of the service.
+ * Starts the local meeting service on the loopback address. Port 0 chooses a free port. `application` is the folder of
+ * the built application, and `policy` its `Content-Security-Policy`. `publicUrl` is the URL of a reverse proxy in front
+ * of the service.
  */
 export async function startService({
   port = 0,

@@ -186,7 +186,8 @@ export function removeMember(server: MeetingServer, memid: string) {
 }
 
 /**
- * Ends a meeting with all its groups. This also removes its reservation, unless the meeting took place before the scheduled time.
+ * Ends a meeting with all its groups. This also removes its reservation, unless the meeting took place before the
+ * scheduled time.
  */
 export function endMeeting(server: MeetingServer, meeting: Meeting) {
   const { store } = server;

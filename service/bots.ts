@@ -91,8 +91,8 @@ const reactions: Record<string, Reaction> = {
 };
 
 /**
- * Bots are members without a client: those of a crowd, phones and room systems. The service simulates how they react to push
- * messages.
+ * Bots are members without a client: those of a crowd, phones and room systems. The service simulates how they react to
+ * push messages.
  */
 export const botsOf = (server: MeetingServer) => ({
   receive(room: Meeting, members: Member[], { event, payload }: PushMessage) {

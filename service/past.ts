@@ -102,8 +102,8 @@ const minutes = {
 };
 
 /**
- * Creates 45 past meetings, which fill two pages of the history. The newest has minutes, a roll call and unusual members. The ninth
- * was a webinar with viewers.
+ * Creates 45 past meetings, which fill two pages of the history. The newest has minutes, a roll call and unusual
+ * members. The ninth was a webinar with viewers.
  */
 export function samplePast(users: User[]) {
   const past = pastMeetings(users, 45, 15 * hour);

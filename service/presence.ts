@@ -112,7 +112,10 @@ function updateMedia(server: MeetingServer, room: Meeting, member: Member, statu
   }
 }
 
-/** Ends the other shares when a member starts one. Clients get some time to stop by themselves, but may have been killed. */
+/**
+ * Ends the other shares when a member starts one. Clients get some time to stop by themselves, but may have been
+ * killed.
+ */
 function endShares(server: MeetingServer, room: Meeting, by: Member) {
   const end = () => {
     const places = sharesToEnd(room, by).map((member) => ({ room, member }));

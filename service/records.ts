@@ -25,8 +25,8 @@ export const meetingRecord = ({ url, store }: MeetingServer, meeting: Meeting) =
   });
 
 /**
- * Returns the settings of a meeting whose host is there. With `is_allow_join_before_host` 0, clients that can't see the host would
- * reject the join.
+ * Returns the settings of a meeting whose host is there. With `is_allow_join_before_host` 0, clients that can't see the
+ * host would reject the join.
  */
 const settingsWithHost = ({ settings }: Meeting) => ({
   ...settings,

@@ -53,7 +53,10 @@ export interface MemberRequest<Input> extends ApiRequest<Input> {
   meeting: Meeting;
 }
 
-/** Defines a route for members of at least this rank. The token identifies the member, and the ids in the body have to match. */
+/**
+ * Defines a route for members of at least this rank. The token identifies the member, and the ids in the body have to
+ * match.
+ */
 export function memberRoute<Fields extends v.ObjectEntries>(
   pattern: string,
   rank: Rank,
@@ -92,7 +95,10 @@ export function placesOf(
   });
 }
 
-/** Does the same as `placesOf`, and throws if the sender may not manage one of the members. Co-hosts manage only attendees. */
+/**
+ * Does the same as `placesOf`, and throws if the sender may not manage one of the members. Co-hosts manage only
+ * attendees.
+ */
 export function requireManageable(request: MemberRequest<unknown>, wanted: { memid: string }[]): Place[] {
   const places = placesOf(request, wanted);
   const others = places.filter(({ member }) => member !== request.me);
@@ -131,8 +137,8 @@ export function mayEnterRoom(main: Meeting, room: Meeting, member: Member): bool
 }
 
 /**
- * Returns why a member may not send this chat message, or `undefined` if they may. Members in the waiting room chat only with the
- * host. `receiver` is `undefined` if the message is for all, or if the receiver has left.
+ * Returns why a member may not send this chat message, or `undefined` if they may. Members in the waiting room chat
+ * only with the host. `receiver` is `undefined` if the message is for all, or if the receiver has left.
  */
 export function chatRefusal(
   { chat_priviledge_type }: Settings,
@@ -174,8 +180,8 @@ const Drawing = v.pipe(
 );
 
 /**
- * Whether a member may send a drawing to another. Viewers may draw on a shared image if its sharer allows it, and the sharer may send
- * changes back to the authors.
+ * Whether a member may send a drawing to another. Viewers may draw on a shared image if its sharer allows it, and the
+ * sharer may send changes back to the authors.
  */
 export function mayDraw(me: Member, target: Member, drawing: string): boolean {
   const { success, output } = v.safeParse(Drawing, drawing);
@@ -186,7 +192,10 @@ export function mayDraw(me: Member, target: Member, drawing: string): boolean {
   return (sharesPictures(me) && isAnswer) || (sharesPictures(target) && isOwn);
 }
 
-/** Whether a member may send audio, video or a share. A muted member may unmute if the settings allow it, or if the host has asked. */
+/**
+ * Whether a member may send audio, video or a share. A muted member may unmute if the settings allow it, or if the host
+ * has asked.
+ */
 export function mayPublish(store: Store, { room, member }: Place, source: ProducerSource): boolean {
   const rank = rankOf(member);
   if (rank === Rank.waiting) return false;

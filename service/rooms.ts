@@ -85,7 +85,9 @@ export function requireMeeting(store: Store, id = ''): Meeting {
   return meeting;
 }
 
-/** Returns the ids of users who use a meeting number: as their personal number, or for a scheduled or running meeting. */
+/**
+ * Returns the ids of users who use a meeting number: as their personal number, or for a scheduled or running meeting.
+ */
 export const ownersOf = (store: Store, confid: string): string[] => [
   ...[...store.users.values()]
     .filter(({ meetingid }) => String(meetingid) === confid)

@@ -56,8 +56,8 @@ export interface TestResponse {
 }
 
 /**
- * Reads the whole body first. A response before its end would close the connection, on which the client may already be sending the
- * next request.
+ * Reads the whole body first. A response before its end would close the connection, on which the client may already be
+ * sending the next request.
  */
 const readWhole: MiddlewareHandler = async ({ req }, next) => {
   if (req.method !== 'GET') await req.text();
@@ -68,8 +68,8 @@ const LOCAL = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/;
 const rejectForeign = ({ json }: Context) => json({ result: 403, msg: '只有本机的页面可以使用' }, 403);
 
 /**
- * Rejects requests to another host name. Otherwise a website could give its own name the address 127.0.0.1, and its pages
- * would count as pages of this service (DNS rebinding).
+ * Rejects requests to another host name. Otherwise a website could give its own name the address 127.0.0.1, and its
+ * pages would count as pages of this service (DNS rebinding).
  */
 const checkHost: MiddlewareHandler = async (context, next) => {
   // requests of the simulation have no headers of their own

@@ -78,7 +78,8 @@ export class Person {
       this.token = entry.token;
       this.memid = entry.mem.memid;
       this.uuid = entry.conf.uuid;
-      await this.call('POST /cc/v1/running/report_device_info', {}); // otherwise the service would wait for the media connection
+      // otherwise the service would wait for the media connection
+      await this.call('POST /cc/v1/running/report_device_info', {});
     }
     return reply;
   }

@@ -1,6 +1,6 @@
 /**
- * Behaviours that another meeting service may have. Each can be switched on for a running local service, so that tests find client
- * code that works only with our own service.
+ * Behaviours that another meeting service may have. Each can be switched on for a running local service, so that tests
+ * find client code that works only with our own service.
  */
 export const variantDescriptions = {
   latestJoinOnly: 'The service pushes messages only on the connection that sent "join" last.',

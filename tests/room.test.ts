@@ -155,7 +155,9 @@ test('joins a group and returns by the cards', async () => {
   await inRoom(li);
 });
 
-/** Returns the pairs of controls and names that overlap. The button 工具栏 is left out, because it lies below all of them. */
+/**
+ * Returns the pairs of controls and names that overlap. The button 工具栏 is left out, because it lies below all of them.
+ */
 const overlaps = (page: Page) =>
   top(page).evaluate((scope) => {
     const shown = [...scope.querySelectorAll('button:not([aria-label=工具栏]), [data-size] p')].map(

@@ -31,7 +31,10 @@ function codeMatches(store: Store, utel: string, code: string): boolean {
   return sent.code === code;
 }
 
-/** Throws if the code is wrong. A code can be used several times until it expires, because some actions take several requests. */
+/**
+ * Throws if the code is wrong. A code can be used several times until it expires, because some actions take several
+ * requests.
+ */
 function requireCode(store: Store, utel: string, code: string) {
   if (!codeMatches(store, utel, code)) throw new Refusal(ResultCode.wrongCode, '验证码错误');
 }
@@ -66,7 +69,10 @@ function newUser(store: Store, utel: string): User {
   return user;
 }
 
-/** Returns the user of a phone number that was verified with a code. Creates an account if there is none, except for "login". */
+/**
+ * Returns the user of a phone number that was verified with a code. Creates an account if there is none, except for
+ * "login".
+ */
 function userByCode(store: Store, actiontype: string, utel: string, code: string): User {
   requireCode(store, utel, code);
   const user = findUser(store, utel);

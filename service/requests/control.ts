@@ -20,7 +20,9 @@ const hostSettings = ['share_priviledge_type', ...groupSettings];
 
 const { off, on, paused } = RecordingState;
 
-/** The actions on the cloud recording, with the states in which they are possible, the next state and the push message. */
+/**
+ * The actions on the cloud recording, with the states in which they are possible, the next state and the push message.
+ */
 const recording = {
   [CloudRecord.start]: { from: [off], to: on, event: 'conf.cloud_recording_started' },
   [CloudRecord.pause]: { from: [on], to: paused, event: 'conf.cloud_recording_paused' },

@@ -134,8 +134,8 @@ export function reserve(
 }
 
 /**
- * Returns a reservation of this user. A request for a whole series also has its `cycle_id`, and is rejected if the meeting no longer
- * belongs to that series.
+ * Returns a reservation of this user. A request for a whole series also has its `cycle_id`, and is rejected if the
+ * meeting no longer belongs to that series.
  */
 function requireOwnReservation({ server, user }: ApiRequest<unknown>, id = '', cycle_id = ''): Reservation {
   const reservation = server.store.reservations.get(id);

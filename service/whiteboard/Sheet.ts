@@ -58,8 +58,8 @@ export class Sheet {
   }
 
   /**
-   * Hides a drawing while the user moves it. Returns a function that shows it again, and returns whether the drawing still
-   * exists.
+   * Hides a drawing while the user moves it. Returns a function that shows it again, and returns whether the drawing
+   * still exists.
    */
   hold(drawing: Drawing): () => boolean {
     const figure = this.#figures.get(keyOf(drawing))!;

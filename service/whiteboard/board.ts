@@ -5,9 +5,9 @@ import { type Pen, text, toolOf } from './tools';
 import { isWriting, write } from './write';
 
 /*
- * The whiteboard page. The sharer shows it, and viewers who may draw have a transparent one over the shared image. The client
- * controls it with `mvWhiteBoard`. The page sends messages for the other boards to `webView.call`, and writes to the console when the
- * user draws.
+ * The whiteboard page. The sharer shows it, and viewers who may draw have a transparent one over the shared image. The
+ * client controls it with `mvWhiteBoard`. The page sends messages for the other boards to `webView.call`, and writes to
+ * the console when the user draws.
  */
 declare global {
   interface Window {

@@ -1,6 +1,9 @@
 import { MAX_POINTS } from './limits';
 
-/** A point on the board. The coordinates are fractions of its width and height, because each member sees it in another size. */
+/**
+ * A point on the board. The coordinates are fractions of its width and height, because each member sees it in another
+ * size.
+ */
 export type Point = [x: number, y: number];
 
 export interface Drawing {

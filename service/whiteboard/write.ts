@@ -8,7 +8,9 @@ const MIN_LINE_LENGTH = 8;
 
 export const isWriting = ({ element }: Surface) => element.querySelector('textarea') !== null;
 
-/** Opens a text field at this point. When the field loses the focus, its text becomes a drawing, and `done` is called. */
+/**
+ * Opens a text field at this point. When the field loses the focus, its text becomes a drawing, and `done` is called.
+ */
 export function write(pen: Pen, [x, y]: Point, done: () => void) {
   const { element, sheet } = pen.surface;
   const { width, ...drawing } = pen.newDrawing('text');

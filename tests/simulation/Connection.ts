@@ -100,7 +100,10 @@ function describe({ mid, kind, ssrc, direction }: Transceiver, index: number) {
   ];
 }
 
-/** Simulates an `RTCPeerConnection` without packets. It finds its transport at the relay by the ICE credentials in the SDP. */
+/**
+ * Simulates an `RTCPeerConnection` without packets. It finds its transport at the relay by the ICE credentials in the
+ * SDP.
+ */
 export class Connection {
   connectionState = 'new';
   signalingState = 'stable';

@@ -3,7 +3,10 @@ import type { PushMessage } from '../../service/Store';
 export const media = ['mic', 'camera', 'screen'] as const;
 export type Media = (typeof media)[number];
 
-/** Which devices of a user should be on, by what the user and the host have done. Times are in milliseconds, -1 is never. */
+/**
+ * Which devices of a user should be on, by what the user and the host have done. Times are in milliseconds, -1 is
+ * never.
+ */
 export class ExpectedMedia {
   /** What the user has switched on, and nobody has switched off since. */
   readonly wanted = new Set<Media>();

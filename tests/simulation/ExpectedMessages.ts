@@ -3,7 +3,10 @@ import { GroupState } from '../../src/api/records/meeting';
 import { Role } from '../../src/api/records/member';
 import type { SimulatedUser } from './SimulatedUser';
 
-/** A message has to be on screen after `DISPLAY_TIMEOUT_MS`. The other values are how long to check that, by the kind of message. */
+/**
+ * A message has to be on screen after `DISPLAY_TIMEOUT_MS`. The other values are how long to check that, by the kind of
+ * message.
+ */
 const DISPLAY_TIMEOUT_MS = 4000;
 const CHAT_CHECK_MS = 120_000;
 const BROADCAST_CHECK_MS = 60_000;
@@ -20,7 +23,10 @@ export class ExpectedMessages {
   #chatMessages: { text: string; sender: string; room?: string; at: number }[] = [];
   #broadcasts: { text: string; at: number }[] = [];
   #invitations: { uuid: string; at: number }[] = [];
-  /** The drawings that the service has pushed to this user. `receivedDrawings` are those that the application has received. */
+  /**
+   * The drawings that the service has pushed to this user. `receivedDrawings` are those that the application has
+   * received.
+   */
   #drawings: { text: string; at: number }[] = [];
   readonly receivedDrawings: string[] = [];
 

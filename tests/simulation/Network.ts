@@ -40,7 +40,9 @@ export class Network {
     });
   }
 
-  /** Interrupts some links for `ms`. With `breaks`, their connections are closed then, and waiting messages get lost. */
+  /**
+   * Interrupts some links for `ms`. With `breaks`, their connections are closed then, and waiting messages get lost.
+   */
   async interrupt(parts: readonly Link[], ms: number, breaks: boolean) {
     const backAt = this.time.elapsed() + ms;
     for (const part of parts) this.#interruptedUntil[part] = Math.max(this.#interruptedUntil[part], backAt);

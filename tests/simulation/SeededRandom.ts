@@ -1,7 +1,9 @@
 import crypto from 'node:crypto';
 import { syncBuiltinESMExports } from 'node:module';
 
-/** A random number generator that is seeded with words. Equal words give equal numbers, independent of other generators. */
+/**
+ * A random number generator that is seeded with words. Equal words give equal numbers, independent of other generators.
+ */
 export class SeededRandom {
   #state = 2166136261;
 

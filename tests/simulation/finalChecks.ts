@@ -11,8 +11,8 @@ import type { FaultyService } from './FaultyService';
 import type { SimulatedUser } from './SimulatedUser';
 
 /*
- * Checks for the end of a simulation, when there have been no faults for some time. Each application has to show the state that the
- * service has, and members have to receive the audio and video of the others.
+ * Checks for the end of a simulation, when there have been no faults for some time. Each application has to show the
+ * state that the service has, and members have to receive the audio and video of the others.
  */
 
 /** How late a push message may arrive. */

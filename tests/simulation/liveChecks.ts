@@ -14,8 +14,8 @@ const PUSH_TOLERANCE_MS = 60_000;
 const CORRECTION_TIMEOUT_MS = 45_000;
 
 /**
- * Finds violations of privacy: others receive a device that is off, or users are recorded without notice. Each comes with the time
- * for which it is tolerated.
+ * Finds violations of privacy: others receive a device that is off, or users are recorded without notice. Each comes
+ * with the time for which it is tolerated.
  */
 function* findPrivacyErrors(
   { recordedSince, silentUntil }: FaultyService,
@@ -59,7 +59,9 @@ function* findPrivacyErrors(
   }
 }
 
-/** Checks the state every second until it is stopped. Unless the simulation `hasFaults`, every error has to end soon. */
+/**
+ * Checks the state every second until it is stopped. Unless the simulation `hasFaults`, every error has to end soon.
+ */
 export function startLiveChecks(
   { time, log, service }: Simulation,
   users: readonly SimulatedUser[],

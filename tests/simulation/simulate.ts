@@ -38,8 +38,8 @@ export interface Options {
 }
 
 /**
- * Simulates a meeting: first with faults of devices, networks and servers, then without, so that all has to be correct in the
- * end. Returns the log, with the errors of the application.
+ * Simulates a meeting: first with faults of devices, networks and servers, then without, so that all has to be correct
+ * in the end. Returns the log, with the errors of the application.
  */
 export async function simulate(seed: number, open: Simulation['open'], options: Options = {}) {
   seedGlobalRandom(seed);
@@ -201,8 +201,8 @@ class SimulatedMeeting implements Simulation {
   }
 
   /**
-   * Runs a step unless it is excluded. `run` returns what has happened, if anything. Each step has random numbers of its own, so
-   * that leaving one out doesn't change the others.
+   * Runs a step unless it is excluded. `run` returns what has happened, if anything. Each step has random numbers of
+   * its own, so that leaving one out doesn't change the others.
    */
   #runStep(name: string, run: (random: SeededRandom) => string | undefined) {
     this.#setUpSampleMeeting();

@@ -7,7 +7,10 @@ import type { SimulationLog } from './SimulationLog';
 import { simulate } from './simulate';
 import { neverHappened } from './WeightedTable';
 
-/* Simulates the meetings whose seeds `run.ts` sends, one after the other, and writes the logs of the failed ones to a folder. */
+/*
+ * Simulates the meetings whose seeds `run.ts` sends, one after the other, and writes the logs of the failed ones to a
+ * folder.
+ */
 
 export interface Result {
   seed: number;
@@ -34,7 +37,9 @@ async function run(seed: number, excluded?: ReadonlySet<string>) {
   return log;
 }
 
-/** Repeats a failed simulation without more and more of its actions and faults, as long as one of the errors remains. */
+/**
+ * Repeats a failed simulation without more and more of its actions and faults, as long as one of the errors remains.
+ */
 async function shorten(seed: number, failed: SimulationLog): Promise<SimulationLog> {
   const kinds = new Set(failed.errors.map(errorKind));
   const excluded = new Set<string>();

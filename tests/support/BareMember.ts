@@ -5,8 +5,8 @@ import type { TransportDescription } from '../../src/sfu/records/transport';
 type Json = any;
 
 /**
- * A minimal WebRTC client without the code of the application. Tests of the SFU use it, and benchmarks compare the real client
- * with it.
+ * A minimal WebRTC client without the code of the application. Tests of the SFU use it, and benchmarks compare the real
+ * client with it.
  */
 export class BareMember {
   readonly notices: { method: string; data: Json }[] = [];

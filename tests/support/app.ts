@@ -44,8 +44,8 @@ function start(open: typeof launch) {
 const START_TIMEOUT_MS = 300_000;
 
 /**
- * Provides the application and its service to the tests of one file. After each test, its pages are closed and the sample data is
- * restored. Pages that `beforeAll` has opened stay open, and then the data stays as well.
+ * Provides the application and its service to the tests of one file. After each test, its pages are closed and the
+ * sample data is restored. Pages that `beforeAll` has opened stay open, and then the data stays as well.
  */
 export function useApp(open = launch) {
   let service: Service;

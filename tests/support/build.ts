@@ -16,8 +16,8 @@ const filesOf = (path: string): string[] =>
     : [path];
 
 /**
- * Builds the application and returns the folder. Its name is the hash of the sources, so that a test run isn't disturbed when they
- * are edited, or when another run builds.
+ * Builds the application and returns the folder. Its name is the hash of the sources, so that a test run isn't
+ * disturbed when they are edited, or when another run builds.
  */
 function buildApplication(): string {
   const hash = createHash('sha1');

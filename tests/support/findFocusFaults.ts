@@ -1,7 +1,7 @@
 /**
- * Checks the focus on the topmost page. Arrow keys have to reach every control and lead back, and each has to move in its direction.
- * A control with serious effects may have the focus first only if the page is `openedFor` it. Returns the faults as texts. Runs in
- * the page, so everything that it needs is inside the function.
+ * Checks the focus on the topmost page. Arrow keys have to reach every control and lead back, and each has to move in
+ * its direction. A control with serious effects may have the focus first only if the page is `openedFor` it. Returns
+ * the faults as texts. Runs in the page, so everything that it needs is inside the function.
  */
 export async function findFocusFaults(openedFor = ''): Promise<string[]> {
   /** The names of controls that call somebody, or start, end or remove something. */
@@ -46,7 +46,9 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
     return known;
   };
 
-  /** Presses a key until the focus moves or nothing changes, because the key may first turn a wheel or scroll a text. */
+  /**
+   * Presses a key until the focus moves or nothing changes, because the key may first turn a wheel or scroll a text.
+   */
   async function go(key: Key) {
     const from = document.activeElement as Element;
     let changed = false;
@@ -70,7 +72,10 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
     if (to !== from && isControl(from) && isControl(to)) checkMove(from, key, to);
   }
 
-  /** Returns the edges of a control relative to the direction of a key: the near and the far one, and those at the sides. */
+  /**
+   * Returns the edges of a control relative to the direction of a key: the near and the far one, and those at the
+   * sides.
+   */
   function edgesOf(control: Element, key: Key): [near: number, far: number, start: number, end: number] {
     const { left, right, top, bottom } = control.getBoundingClientRect();
     if (key === 'ArrowUp') return [-bottom, -top, left, right];
@@ -112,7 +117,10 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
     }
     return undefined;
   }
-  /** Replaces a removed control by the new one with its name, because a long list renders a row again when it is scrolled into view. */
+  /**
+   * Replaces a removed control by the new one with its name, because a long list renders a row again when it is
+   * scrolled into view.
+   */
   function recognise(control: Element) {
     const before = [...ways.keys()].find((one) => !one.isConnected && nameOf(one) === nameOf(control));
     if (!before || ways.has(control)) return;

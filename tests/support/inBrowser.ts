@@ -18,8 +18,8 @@ async function bundle(entry: string): Promise<string> {
 }
 
 /**
- * Opens an empty page that has the exports of a module as the global variable `tested`. Code that a test evaluates counts as a user
- * gesture, for example to play audio. `script` runs without one.
+ * Opens an empty page that has the exports of a module as the global variable `tested`. Code that a test evaluates
+ * counts as a user gesture, for example to play audio. `script` runs without one.
  */
 export async function openModule(browser: Browser | BrowserContext, module: URL, script = ''): Promise<Page> {
   const entry = fileURLToPath(module);

@@ -28,7 +28,10 @@ export function join(address: string, isOn = false) {
   return engine.connect(address, { displayName: 'member', microphoneOn: isOn, cameraOn: isOn, findRoom });
 }
 
-/** Measure how many milliseconds it takes from joining to the first frame: with a minimal client, and with the application's. */
+/**
+ * Measure how many milliseconds it takes from joining to the first frame: with a minimal client, and with the
+ * application's.
+ */
 export const timeToFirstFrame = {
   async bare(address: string) {
     const start = performance.now();

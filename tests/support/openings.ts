@@ -15,7 +15,10 @@ interface Opening {
   opensOn?: string;
 }
 
-/** The type of `routes.testing.ts`, which says for each page of `routes.ts` how to open it, unless the page closes by itself. */
+/**
+ * The type of `routes.testing.ts`, which says for each page of `routes.ts` how to open it, unless the page closes by
+ * itself.
+ */
 export type Openings = { [Name in RouteName]?: Opening | 'goes on by itself' };
 
 const files = import.meta.glob<Openings>('../../src/screens/**/routes.testing.ts', {

@@ -1,6 +1,6 @@
 /*
- * Replaces the fake camera of the browser with a canvas for each page. Otherwise all pages would share one camera, in the size that
- * the first page has requested. Labels, permissions and errors remain those of the browser.
+ * Replaces the fake camera of the browser with a canvas for each page. Otherwise all pages would share one camera, in
+ * the size that the first page has requested. Labels, permissions and errors remain those of the browser.
  */
 const canvas = document.createElement('canvas');
 canvas.width = 960;

@@ -6,8 +6,8 @@ import { SRTP_PROFILES, Srtp } from '../../service/sfu/relay/Srtp';
 import { clock } from '../../src/core/clock';
 
 /*
- * A worker thread that joins a media room without a browser and sends RTP packets: `rate` packets of `size` bytes per second. At
- * the end it reports how many it has sent and how many have arrived.
+ * A worker thread that joins a media room without a browser and sends RTP packets: `rate` packets of `size` bytes per
+ * second. At the end it reports how many it has sent and how many have arrived.
  */
 const { address, rate, size, seconds } = workerData as Record<'rate' | 'size' | 'seconds', number> & {
   address: string;

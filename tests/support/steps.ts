@@ -47,12 +47,14 @@ export async function open(page: Page, name: RouteName, args?: object | string) 
   return { result };
 }
 
-/** Marks everything on the screen as seen, because the application ignores Enter on controls that have just appeared. */
+/**
+ * Marks everything on the screen as seen, because the application ignores Enter on controls that have just appeared.
+ */
 export const look = (page: Page) => page.evaluate(() => window.host?.look());
 
 /**
- * Presses keys of a remote control or a keyboard, like a user who looks at the screen before each Enter and Escape. For a key that is
- * pressed by mistake, use `page.keyboard.press('Enter')`.
+ * Presses keys of a remote control or a keyboard, like a user who looks at the screen before each Enter and Escape. For
+ * a key that is pressed by mistake, use `page.keyboard.press('Enter')`.
  */
 export async function keys(page: Page, ...names: string[]) {
   for (const name of names) {
