@@ -46,7 +46,7 @@ export interface Presence {
   /** Whether the host has muted this member, or asked them to speak, since "mute all" last changed. */
   muted?: boolean;
   /** The host has muted the member, but the microphone is still on, for example because the client is offline. */
-  isToBeSilent?: boolean;
+  isMutePending?: boolean;
   /** Keeps the member, who would otherwise be removed because their client is offline. */
   cancelRemoval?: () => void;
 }

@@ -80,14 +80,14 @@ export function admit(request: ApiRequest<unknown>, meeting: Meeting, username: 
     mem_type: previous?.mem_type ?? (mustWait ? MemType.waiting : MemType.meeting),
     group_uuid: previous?.group_uuid ?? '',
   });
-  const { muted, isToBeSilent } = (previous && server.store.presence.get(previous.memid)) ?? {};
+  const { muted, isMutePending } = (previous && server.store.presence.get(previous.memid)) ?? {};
   const presence = {
     session: claims.session,
     machine: machineOf(request),
     media: false,
     arrived: false,
     muted,
-    isToBeSilent,
+    isMutePending,
   };
   addMember(server, meeting, member, presence);
   if (previous?.role === Role.host) makeHost(server, meeting, member);

@@ -40,7 +40,7 @@ export function addToRoom(server: MeetingServer, room: Meeting, members: Member[
     const { memid, mem_type, mem_device_type } = member;
     room.members.set(memid, member);
     if (mem_type === MemType.meeting && phones.includes(mem_device_type))
-      server.sfu.tellPhone(room.uuid, memid);
+      server.sfu.announcePhone(room.uuid, memid);
   }
   // a client that fetches this message later has to get the state of that moment
   const memlist = members.map((member) => ({ ...member }));
@@ -119,7 +119,7 @@ export function changeSettings(server: MeetingServer, meeting: Meeting, changes:
       for (const memid of room.members.keys()) {
         const presence = server.store.presence.get(memid);
         delete presence?.muted;
-        if (!settings.is_mute_all) delete presence?.isToBeSilent;
+        if (!settings.is_mute_all) delete presence?.isMutePending;
       }
     }
     broadcastMeetingEvent(server, room, 'conf.setting_changed', { settings });

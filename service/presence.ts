@@ -146,9 +146,9 @@ export const sfuHost = (server: MeetingServer): SfuHost => ({
     const member = room?.members.get(memid);
     return !!room && !!member && mayPublish(server.store, { room, member }, source);
   },
-  isToBeSilent: (_, memid) => server.store.presence.get(memid)?.isToBeSilent === true,
-  saysSilent(_, memid) {
-    delete server.store.presence.get(memid)?.isToBeSilent;
+  isMutePending: (_, memid) => server.store.presence.get(memid)?.isMutePending === true,
+  confirmMute(_, memid) {
+    delete server.store.presence.get(memid)?.isMutePending;
   },
   left(uuid, memid, status) {
     // the member may have moved to another room already

@@ -1,6 +1,6 @@
 import type { Browser } from 'playwright-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import { startSfu } from '../service/sfu/alone';
+import { startSfu } from '../service/sfu/startSfu';
 import { launch } from './support/browser';
 import { openModule } from './support/inBrowser';
 
@@ -16,7 +16,7 @@ afterAll(async () => {
   await service.close();
 });
 
-test('whoever only listens is told that the browser is silent, and hears with the next touch', async () => {
+test('signals that the browser blocks audio, and plays it after the next click', async () => {
   const module = new URL('./support/mediaPage.ts', import.meta.url);
   const speaker = await openModule(browser, module);
   await speaker.evaluate((url) => tested.publish(url, 'audio'), service.address('room', 'publisher'));
@@ -24,16 +24,16 @@ test('whoever only listens is told that the browser is silent, and hears with th
     browser,
     module,
     `const { play } = Audio.prototype;
-     Audio.prototype.play = async function () { await play.call(this); console.log('heard'); };
-     tested.isAudioBlocked.subscribe((blocked) => blocked && console.log('silent'));
+     Audio.prototype.play = async function () { await play.call(this); console.log('playing'); };
+     tested.isAudioBlocked.subscribe((blocked) => blocked && console.log('blocked'));
      tested.join('${service.address('room', 'listener')}');`,
   );
-  const says = (text: string) => listener.waitForEvent('console', (message) => message.text() === text);
-  await says('silent');
-  await Promise.all([says('heard'), listener.mouse.click(10, 10)]);
+  const prints = (text: string) => listener.waitForEvent('console', (message) => message.text() === text);
+  await prints('blocked');
+  await Promise.all([prints('playing'), listener.mouse.click(10, 10)]);
 });
 
-test('whoever closes the window has left', async () => {
+test('leaves the media room when the window is closed', async () => {
   const opener = await openModule(browser, new URL('./support/mediaPage.ts', import.meta.url));
   const opened = opener.waitForEvent('popup');
   await opener.evaluate(() => void open(location.href));
@@ -41,10 +41,10 @@ test('whoever closes the window has left', async () => {
   await page.waitForFunction(() => 'tested' in window);
   await page.evaluate((url) => tested.join(url), service.address('room', 'guest'));
   await page.evaluate(() => void setTimeout(close));
-  await expect.poll(() => service.told).toContainEqual({ event: 'left', peerId: 'guest', status: 2 });
+  await expect.poll(() => service.reported).toContainEqual({ event: 'left', peerId: 'guest', status: 2 });
 });
 
-test('what is refused from the start is not announced as on', async () => {
+test('joins with devices off if the user does not allow them', async () => {
   const page = await openModule(
     browser,
     new URL('./support/mediaPage.ts', import.meta.url),
@@ -52,19 +52,19 @@ test('what is refused from the start is not announced as on', async () => {
   );
   await page.evaluate((url) => tested.join(url, true), service.address('room', 'refused'));
   const status = { audio_type: 1, audio_status: 2, video_type: 1, video_status: 2 };
-  expect(service.told).toContainEqual({ event: 'mediaStatus', peerId: 'refused', status });
+  expect(service.reported).toContainEqual({ event: 'mediaStatus', peerId: 'refused', status });
 });
 
-test('what was allowed before is announced as chosen, and what the person still has to allow is not', async () => {
+test('joins with devices on only if the user has allowed them before', async () => {
   const never = `navigator.mediaDevices.getUserMedia = () => new Promise(() => {});`;
-  for (const [name, allowed, is] of [
+  for (const [name, allowed, expected] of [
     ['known', ['camera', 'microphone'], 1],
     ['new', [], 2],
   ] as const) {
     const context = await browser.newContext({ permissions: [...allowed] });
     const page = await openModule(context, new URL('./support/mediaPage.ts', import.meta.url), never);
     await page.evaluate((url) => tested.join(url, true), service.address('room', name));
-    const status = { audio_type: 1, audio_status: is, video_type: 1, video_status: is };
-    expect(service.told).toContainEqual({ event: 'mediaStatus', peerId: name, status });
+    const status = { audio_type: 1, audio_status: expected, video_type: 1, video_status: expected };
+    expect(service.reported).toContainEqual({ event: 'mediaStatus', peerId: name, status });
   }
 });

@@ -4,7 +4,7 @@ import { isOn, press } from './support/steps';
 
 const app = useApp();
 
-test('who presses once more while the SFU is slow wants it off, and that holds', async () => {
+test('a second press switches a device off while the SFU still handles the first', async () => {
   const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
   await app.dev('sfu', { method: 'produce', delay: 2000, times: 2 });
   const waiting = zhang.locator('[aria-label="摄像头"][aria-busy=true]');
@@ -18,19 +18,19 @@ test('who presses once more while the SFU is slow wants it off, and that holds',
   await zhang.locator('[aria-label="共享"][aria-busy=true]').waitFor();
   await press(zhang, '共享');
   await press(zhang, '停止');
-  /** By then both were answered, in order. */
+  /** By then, the SFU has responded to both earlier requests. */
   await press(zhang, '麦克风');
   await expect.poll(() => isOn(zhang, '麦克风')).toBe(true);
   expect([await isOn(zhang, '摄像头'), await isOn(zhang, '共享')]).toEqual([false, false]);
   await expect.poll(() => li.locator('video').count()).toBe(0);
 });
 
-test('whom the SFU has forgotten enter anew with what was on, and are seen and heard', async () => {
+test('members rejoin with their devices on after the SFU has restarted', async () => {
   const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
-  let voices = 0;
+  let audioConsumers = 0;
   zhang.on('websocket', (socket) =>
     socket.on('framereceived', ({ payload }) => {
-      if (/newConsumer.*"kind":"audio"/.test(String(payload))) voices++;
+      if (/newConsumer.*"kind":"audio"/.test(String(payload))) audioConsumers++;
     }),
   );
   await press(zhang, '摄像头');
@@ -47,5 +47,5 @@ test('whom the SFU has forgotten enter anew with what was on, and are seen and h
 
   await press(li, '麦克风');
   await expect.poll(() => isOn(li, '麦克风')).toBe(true);
-  await expect.poll(() => voices).toBeGreaterThan(0);
+  await expect.poll(() => audioConsumers).toBeGreaterThan(0);
 });

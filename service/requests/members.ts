@@ -82,9 +82,9 @@ export const memberRoutes = [
     const places = requireManageable(request, request.input.mems);
     for (const { room, member } of places) {
       const presence = request.server.store.presence.get(member.memid);
-      const isToBeSilent = muted && (member.audio_status === DeviceStatus.on || !presence?.media);
-      Object.assign(presence ?? {}, { muted, isToBeSilent });
-      if (isToBeSilent) request.server.sfu.silence(room.uuid, member.memid);
+      const isMutePending = muted && (member.audio_status === DeviceStatus.on || !presence?.media);
+      Object.assign(presence ?? {}, { muted, isMutePending });
+      if (isMutePending) request.server.sfu.mute(room.uuid, member.memid);
     }
     notifyEach(request, places, muted ? 'require.mute' : 'request.unmute');
   }),

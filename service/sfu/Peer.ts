@@ -5,39 +5,39 @@ import type { Signalling } from './Signalling';
 
 export type Direction = 'send' | 'receive';
 
-/** A track that a peer publishes. */
+/** A track that a peer sends to the SFU. */
 export interface Publication {
   id: string;
   owner: Peer;
   kind: MediaKind;
-  /** How to subscribe to it; everybody gets the microphones. */
+  /** The subscription that a receiver needs. Microphones have none, because all peers receive them. */
   type?: SubscribeType;
-  /** Keeps what belongs together in time together. */
+  /** Receivers synchronise tracks with the same cname. */
   cname: string;
   appData: Record<string, unknown>;
-  /** What its owner was last told of whether anybody watches. */
+  /** Whether a peer subscribes to it, as its owner was last notified. */
   watched: boolean;
   cancelNotice?: () => void;
 }
 
-/** A publication on its way to a peer. */
+/** A publication that is forwarded to a peer. */
 export interface Delivery {
   id: string;
   publication: Publication;
   accepted: boolean;
 }
 
-/** One participant as the SFU knows it, from its address to its end. */
+/** A member of a media room. It exists as soon as the SFU has created a signalling URL for it. */
 export class Peer {
   displayName = '';
   device: PeerRecord['device'] = { flag: null, name: null, version: null };
-  /** A member of a test crowd has none. */
-  line?: Signalling;
+  /** `undefined` for a simulated member without a browser. */
+  signalling?: Signalling;
   readonly transports = new Map<Direction, string>();
   readonly publications = new Map<string, Publication>();
   /** By the publication's id. */
   readonly deliveries = new Map<string, Delivery>();
-  /** How many streams it was ever offered: names the next. */
+  /** The number of streams that it was ever offered, which is the mid of the next one. */
   offers = 0;
   #subscriptions = new Map<SubscribeType, Map<string, number>>();
   #abortController = new AbortController();
@@ -63,7 +63,7 @@ export class Peer {
     return [...this.deliveries.values()].find(({ id }) => id === consumerId);
   }
 
-  /** Whose pictures it wants to see, with the highest layer that it can use. */
+  /** The peers whose video it subscribes to, with the highest spatial layer of each. */
   subscriptions(type: SubscribeType) {
     const peers = this.#subscriptions.get(type) ?? new Map<string, number>();
     this.#subscriptions.set(type, peers);
@@ -75,18 +75,18 @@ export class Peer {
     for (const peers of this.#subscriptions.values()) peers.delete(peerId);
   }
 
-  /** The layer in which it wants a publication; nothing when it does not want it. */
-  wants({ owner, type }: Publication): number | undefined {
+  /** Returns the spatial layer in which it receives a publication, or `undefined` if it doesn't subscribe to it. */
+  layerOf({ owner, type }: Publication): number | undefined {
     if (owner === this) return undefined;
     return type === undefined ? 0 : this.subscriptions(type).get(owner.id);
   }
 
-  /** It has left: it hears that the loss of its connection is no accident. */
+  /** Removes it from the room, and closes its connection. "conferenceReleased" tells the client that this isn't an outage. */
   end() {
     if (this.signal.aborted) return;
     this.#abortController.abort();
     this.room.remove(this);
-    this.line?.notify('conferenceReleased', {});
-    this.line?.close();
+    this.signalling?.notify('conferenceReleased', {});
+    this.signalling?.close();
   }
 }

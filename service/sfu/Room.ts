@@ -7,15 +7,15 @@ import { consumerParameters } from './capabilities';
 import type { Delivery, Direction, Peer, Publication } from './Peer';
 import type { RemoteRelay } from './relay';
 
-/** A picture may be out of sight for a moment while people look around. */
-const UNWATCHED_FOR = 2000;
-/** Every stream of a room gets a source of its own, and another for what is sent again. */
+/** Members may close a view for a moment, for example when they turn the page. */
+const UNWATCHED_DELAY_MS = 2000;
+/** Each forwarded stream gets an SSRC, and the next one for its retransmissions. */
 let nextSsrc = 100_000;
 
-/** Who is in a meeting's media room, and who gets what. */
+/** The media room of a meeting: its members, and which streams are forwarded to whom. */
 export class Room {
   readonly peers = new Map<string, Peer>();
-  #due = false;
+  #isUpdatePending = false;
   #speakers: { peerId: string }[] = [];
 
   constructor(
@@ -28,8 +28,9 @@ export class Room {
     const before = this.peers.get(peer.id);
     if (before !== peer) before?.end();
     this.peers.set(peer.id, peer);
-    for (const other of this.peers.values()) if (other !== peer) other.line?.notify('newPeer', peer.record);
-    if (this.#speakers.length) peer.line?.notify('activeSpeaker', this.#speakers);
+    for (const other of this.peers.values())
+      if (other !== peer) other.signalling?.notify('newPeer', peer.record);
+    if (this.#speakers.length) peer.signalling?.notify('activeSpeaker', this.#speakers);
     this.update();
   }
 
@@ -41,15 +42,15 @@ export class Room {
     if (this.variants.has('lostSubscriptions'))
       for (const other of this.peers.values()) other.unsubscribeFrom(peer.id);
     this.#deliver();
-    const tell = () => {
-      for (const { id, line } of this.peers.values())
-        if (id !== peer.id) line?.notify('peerClosed', { peerId: peer.id });
+    const notifyOthers = () => {
+      for (const { id, signalling } of this.peers.values())
+        if (id !== peer.id) signalling?.notify('peerClosed', { peerId: peer.id });
     };
-    if (this.variants.has('latePeerClosed')) clock.after(500, tell);
-    else tell();
+    if (this.variants.has('latePeerClosed')) clock.after(500, notifyOthers);
+    else notifyOthers();
   }
 
-  /** Ends one way of a peer's connection and all that runs over it. */
+  /** Closes one of a peer's two transports, with all its streams. */
   closeTransport(peer: Peer, direction: Direction) {
     if (direction === 'send') for (const one of peer.publications.values()) this.closePublication(one);
     else for (const one of peer.deliveries.values()) this.#stop(peer, one);
@@ -60,14 +61,14 @@ export class Room {
 
   publish(owner: Peer, publication: Pick<Publication, 'kind' | 'cname' | 'appData'>): string {
     const id = randomUUID();
-    const picture = 'share' in publication.appData ? SubscribeType.share : SubscribeType.camera;
-    const type = publication.kind === 'video' ? picture : undefined;
+    const videoType = 'share' in publication.appData ? SubscribeType.share : SubscribeType.camera;
+    const type = publication.kind === 'video' ? videoType : undefined;
     owner.publications.set(id, { ...publication, id, owner, type, watched: true });
     this.update();
     return id;
   }
 
-  /** Lets a member of a test crowd be seen or heard, or ends that. */
+  /** Starts or stops the recorded video or audio of a simulated member. */
   setRecorded(peer: Peer, kind: MediaKind, on: boolean) {
     const running = [...peer.publications.values()].find((one) => one.kind === kind);
     if (running && !on) this.closePublication(running);
@@ -82,24 +83,27 @@ export class Room {
     this.update();
   }
 
-  /** Something changed in what people publish or want to see. */
+  /** Starts and stops streams after publications or subscriptions have changed. */
   update() {
-    if (this.#due) return;
-    this.#due = true;
+    if (this.#isUpdatePending) return;
+    this.#isUpdatePending = true;
     clock.after(0, () => {
-      this.#due = false;
+      this.#isUpdatePending = false;
       this.#deliver();
     });
   }
 
-  /** The peer has a new socket: what it had not accepted on the old one is offered anew, and it takes itself for watched. */
-  offerAgain(peer: Peer) {
+  /**
+   * After a reconnect, offers all streams again that the peer hadn't accepted before. The client now assumes that others subscribe
+   * to its camera, so that is recorded here as well.
+   */
+  resume(peer: Peer) {
     for (const publication of peer.publications.values()) publication.watched = true;
     for (const delivery of peer.deliveries.values()) if (!delivery.accepted) this.#stop(peer, delivery);
     this.update();
   }
 
-  /** Tells everybody who speaks, when that has changed. */
+  /** Notifies all members when the speakers have changed. */
   announceSpeakers(producerIds: string[]) {
     const owners = new Map(
       [...this.peers.values()].flatMap(({ id, publications }) =>
@@ -109,10 +113,10 @@ export class Room {
     const speakers = producerIds.flatMap((id) => (owners.has(id) ? [{ peerId: owners.get(id)! }] : []));
     if (JSON.stringify(speakers) === JSON.stringify(this.#speakers)) return;
     this.#speakers = speakers;
-    for (const { line } of this.peers.values()) line?.notify('activeSpeaker', speakers);
+    for (const { signalling } of this.peers.values()) signalling?.notify('activeSpeaker', speakers);
   }
 
-  /** Gives each peer what it wants of what there is, and takes back the rest. */
+  /** Offers each peer the streams that it subscribes to, and stops all others. */
   #deliver() {
     const publications = [...this.peers.values()].flatMap((peer) => [...peer.publications.values()]);
     const watched = new Set<Publication>();
@@ -120,7 +124,7 @@ export class Room {
       if (!peer.transports.has('receive')) continue;
       const wanted = new Map(
         publications.flatMap((publication) => {
-          const layer = peer.wants(publication);
+          const layer = peer.layerOf(publication);
           return layer === undefined ? [] : [[publication, layer]];
         }),
       );
@@ -132,7 +136,7 @@ export class Room {
         if (!peer.deliveries.has(publication.id)) this.#offer(peer, publication, layer);
       }
     }
-    for (const publication of publications) this.#tellOwner(publication, watched.has(publication));
+    for (const publication of publications) this.#notifyOwner(publication, watched.has(publication));
   }
 
   async #offer(peer: Peer, publication: Publication, layer: number) {
@@ -144,24 +148,24 @@ export class Room {
     const { rtpParameters, options } = consumerParameters(kind, mid, nextSsrc, cname, layer);
     this.relay.consume(delivery.id, producerId, peer.transports.get('receive')!, options);
     const offer = { id: delivery.id, producerId, peerId: owner.id, kind, appData, rtpParameters };
-    delivery.accepted = (await peer.line?.request('newConsumer', offer)) ?? false;
+    delivery.accepted = (await peer.signalling?.request('newConsumer', offer)) ?? false;
     if (delivery.accepted) this.relay.startConsumer(delivery.id);
   }
 
   #stop(peer: Peer, { id, publication }: Delivery) {
     peer.deliveries.delete(publication.id);
     this.relay.closeConsumer(id);
-    peer.line?.notify('consumerClosed', { consumerId: id });
+    peer.signalling?.notify('consumerClosed', { consumerId: id });
   }
 
-  /** Nobody needs a good picture that nobody sees. */
-  #tellOwner(publication: Publication, watched: boolean) {
+  /** Notifies a publisher whether any peer subscribes to its video, so that it can lower the quality. */
+  #notifyOwner(publication: Publication, watched: boolean) {
     publication.cancelNotice?.();
     if (publication.kind !== 'video' || publication.watched === watched) return;
-    publication.cancelNotice = clock.after(watched ? 0 : UNWATCHED_FOR, () => {
+    publication.cancelNotice = clock.after(watched ? 0 : UNWATCHED_DELAY_MS, () => {
       publication.watched = watched;
       const { id: producerId, owner } = publication;
-      owner.line?.notify('subscribedStatus', { producerId, subscribedStatus: Number(watched) });
+      owner.signalling?.notify('subscribedStatus', { producerId, subscribedStatus: Number(watched) });
     });
   }
 }

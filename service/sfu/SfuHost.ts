@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import type { ProducerSource } from '../../src/sfu/Producer';
 import { integer } from '../../src/sfu/records/fields';
 
-/** What a member's camera, microphone and share do, in the numbers of the media protocol. */
+/** Whether a member's camera, microphone and share are on, in the numbers of the media protocol. */
 export const MediaStatus = v.partial(
   v.object({
     audio_type: integer,
@@ -15,16 +15,16 @@ export const MediaStatus = v.partial(
 );
 export type MediaStatus = v.InferOutput<typeof MediaStatus>;
 
-/** What the SFU tells the rest of the service. */
+/** How the SFU notifies the meeting service, and asks it for permissions. */
 export interface SfuHost {
   joined(roomId: string, peerId: string): void;
   mediaStatus(roomId: string, peerId: string, status: MediaStatus): void;
-  /** Whether a peer may turn this on. */
+  /** Returns whether the meeting's settings allow a peer to send this source. */
   mayPublish(roomId: string, peerId: string, source: ProducerSource): boolean;
-  /** Whether the host has muted a peer that hasn't been silent since. */
-  isToBeSilent?(roomId: string, peerId: string): boolean;
-  /** A peer says itself that its microphone is off. */
-  saysSilent?(roomId: string, peerId: string): void;
-  /** `status` is that of the client's "leave", or 0 when its connection stayed lost. */
+  /** Returns whether the host has muted a peer that hasn't confirmed it yet. */
+  isMutePending?(roomId: string, peerId: string): boolean;
+  /** A peer has reported that its microphone is off. */
+  confirmMute?(roomId: string, peerId: string): void;
+  /** `status` is that of the client's "leave", or 0 if the client didn't reconnect. */
   left(roomId: string, peerId: string, status: number): void;
 }

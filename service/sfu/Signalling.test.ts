@@ -15,44 +15,44 @@ class Socket extends EventEmitter {
 }
 
 let time: TestTime;
-let line: Signalling;
-const onGone = vi.fn();
+let signalling: Signalling;
+const onTimeout = vi.fn();
 
 beforeEach(() => {
   time = new TestTime();
-  line = new Signalling(
-    { onRequest: async () => ({}), onGone, isLost: () => false },
+  signalling = new Signalling(
+    { onRequest: async () => ({}), onTimeout, isLost: () => false },
     120_000,
     new AbortController().signal,
   );
-  onGone.mockClear();
+  onTimeout.mockClear();
 });
 afterEach(() => clock.use());
 
 function connect() {
   const socket = new Socket();
-  line.attach(socket as unknown as WebSocket, new PassThrough());
+  signalling.attach(socket as unknown as WebSocket, new PassThrough());
   return socket;
 }
 
-test('what a lost socket may have taken with it comes again on the next one', async () => {
+test('repeats unconfirmed notifications after a reconnect', async () => {
   const first = connect();
-  line.notify('peerClosed', { peerId: 'confirmed' });
+  signalling.notify('peerClosed', { peerId: 'confirmed' });
   await time.advance(5000);
-  line.notify('peerClosed', { peerId: 'under way' });
+  signalling.notify('peerClosed', { peerId: 'unconfirmed' });
   first.emit('pong', Buffer.from(first.ping.mock.lastCall?.[0]));
   first.close();
-  line.notify('peerClosed', { peerId: 'meanwhile' });
-  line.notify('activeSpeaker', [{ peerId: 'out of date' }]);
-  expect(connect().sent).toEqual(['under way', 'meanwhile']);
+  signalling.notify('peerClosed', { peerId: 'sent while disconnected' });
+  signalling.notify('activeSpeaker', [{ peerId: 'speaker' }]);
+  expect(connect().sent).toEqual(['unconfirmed', 'sent while disconnected']);
 });
 
-test('a silent socket is given up, and the peer two minutes later', async () => {
+test('closes a socket that does not answer pings, and removes the peer two minutes later', async () => {
   connect();
   await time.advance(20_000 + 119_000);
   connect();
   await time.advance(20_000 + 119_000);
-  expect(onGone).not.toHaveBeenCalled();
+  expect(onTimeout).not.toHaveBeenCalled();
   await time.advance(1000);
-  expect(onGone).toHaveBeenCalledOnce();
+  expect(onTimeout).toHaveBeenCalledOnce();
 });

@@ -3,54 +3,54 @@ import type { WebSocket } from 'ws';
 import { clock } from '../../src/core/clock';
 import { type Notices, readFrame, type ServerRequests } from '../../src/media/protocol';
 
-const PING_INTERVAL = 5000;
-const PINGS_TO_ANSWER = 3;
+const PING_INTERVAL_MS = 5000;
+const MAX_UNANSWERED_PINGS = 3;
 
 interface Handlers {
-  /** Answers nothing to refuse the request. */
+  /** Returns `undefined` to reject the request. */
   onRequest(method: string, data: unknown): Promise<object | undefined>;
-  /** The peer lost its connection and did not come back. */
-  onGone(): void;
-  /** Asked for each notice and each offer: whether this one gets lost for good. */
+  /** The peer didn't reconnect in time. */
+  onTimeout(): void;
+  /** Returns whether to lose this notification or request, for tests. */
   isLost(method: string): boolean;
 }
 
-/** The line to one peer. It outlives the single socket: what may have been lost with one comes again on the next. */
+/** Exchanges requests and notifications with one peer. After a reconnect, it repeats what may have been lost. */
 export class Signalling {
   #socket?: WebSocket;
-  /** The connection under the socket. */
+  /** The TCP connection of the socket. */
   #connection?: Duplex;
   /** Whether the peer has ever connected. */
   hasConnected = false;
   #offline = false;
   #requests = 0;
-  #waiting = new Map<number, (accepted: boolean) => void>();
-  /** Notices that the peer may not have received. */
+  #pending = new Map<number, (accepted: boolean) => void>();
+  /** Notifications that the peer may not have received. */
   #unconfirmed: { number: number; text: string }[] = [];
-  #notices = 0;
-  #giveUp = () => {};
+  #notificationCount = 0;
+  #cancelTimeout = () => {};
 
-  /** It ends with `abortSignal`, and remembers a peer without a connection for so long. */
+  /** After a disconnect, waits `reconnectTimeoutMs` for the peer. Ends with `abortSignal`. */
   constructor(
     private handlers: Handlers,
-    private memory: number,
+    private reconnectTimeoutMs: number,
     private abortSignal: AbortSignal,
   ) {}
 
-  /** Goes on with this socket in place of the one before. */
+  /** Continues with this socket, and closes the previous one. */
   attach(socket: WebSocket, connection: Duplex) {
     this.close();
-    this.#giveUp();
+    this.#cancelTimeout();
     this.hasConnected = true;
     this.#socket = socket;
     this.#connection = connection;
     const open = new AbortController();
     let unanswered = 0;
     clock.every(
-      PING_INTERVAL,
+      PING_INTERVAL_MS,
       () => {
         if (this.#offline) return;
-        if (unanswered++ < PINGS_TO_ANSWER) socket.ping(String(this.#notices));
+        if (unanswered++ < MAX_UNANSWERED_PINGS) socket.ping(String(this.#notificationCount));
         else socket.terminate();
       },
       open.signal,
@@ -65,42 +65,42 @@ export class Signalling {
       open.abort();
       if (this.#socket !== socket) return;
       this.#forget();
-      this.await(this.memory);
+      this.expectConnection(this.reconnectTimeoutMs);
     });
     for (const { text } of this.#unconfirmed) socket.send(text);
   }
 
-  /** Gives the peer up, unless it connects in time. */
-  await(ms: number) {
-    this.#giveUp = clock.after(ms, this.handlers.onGone, this.abortSignal);
+  /** Calls `onTimeout` if the peer doesn't connect within `ms`. */
+  expectConnection(ms: number) {
+    this.#cancelTimeout = clock.after(ms, this.handlers.onTimeout, this.abortSignal);
   }
 
   notify<Method extends keyof Notices>(method: Method, data: Notices[Method]) {
     if (this.handlers.isLost(method)) return;
     const write = (method: string, data: object) => JSON.stringify({ notification: true, method, data });
     const text = write(method, data);
-    // Told once more, the end of who is back would end what is received of them since.
-    const ended = method === 'newPeer' && write('peerClosed', { peerId: (data as Notices['newPeer']).id });
-    this.#unconfirmed = this.#unconfirmed.filter((notice) => notice.text !== ended);
-    // Who speaks is soon out of date; everything else has to arrive.
-    if (method !== 'activeSpeaker') this.#unconfirmed.push({ number: ++this.#notices, text });
+    // after a peer has rejoined, repeating "peerClosed" would end the streams that are received from them since
+    const outdated = method === 'newPeer' && write('peerClosed', { peerId: (data as Notices['newPeer']).id });
+    this.#unconfirmed = this.#unconfirmed.filter((notice) => notice.text !== outdated);
+    // the speakers change often, so that notification isn't repeated
+    if (method !== 'activeSpeaker') this.#unconfirmed.push({ number: ++this.#notificationCount, text });
     this.#socket?.send(text);
   }
 
-  /** Answers false when the peer refused, or when the socket was lost before it answered. */
+  /** Returns whether the peer has accepted the request. `false` also if the socket was lost before the response. */
   request<Method extends keyof ServerRequests>(
     method: Method,
     data: ServerRequests[Method],
   ): Promise<boolean> {
-    return new Promise((answer) => {
-      if (!this.#socket || this.handlers.isLost(method)) return answer(false);
+    return new Promise((resolve) => {
+      if (!this.#socket || this.handlers.isLost(method)) return resolve(false);
       const id = ++this.#requests;
-      this.#waiting.set(id, answer);
+      this.#pending.set(id, resolve);
       this.#socket.send(JSON.stringify({ request: true, id, method, data }));
     });
   }
 
-  /** Holds everything up, both ways, as when the peer's network is gone: it arrives when the network is back. */
+  /** Simulates an outage of the peer's network: data in both directions is delivered when it ends. */
   setOffline(offline: boolean) {
     if (offline === this.#offline) return;
     this.#offline = offline;
@@ -122,24 +122,26 @@ export class Signalling {
 
   #forget() {
     this.#socket = undefined;
-    for (const answer of this.#waiting.values()) answer(false);
-    this.#waiting.clear();
+    for (const resolve of this.#pending.values()) resolve(false);
+    this.#pending.clear();
   }
 
   async #receive(socket: WebSocket, text: string) {
     const frame = readFrame(text);
-    // The peer has given up on whatever still comes from a socket that it has replaced.
+    // ignores late frames of a replaced socket, because the peer doesn't expect responses to them
     if (!frame || 'notification' in frame || socket !== this.#socket) return;
     if ('response' in frame) {
-      this.#waiting.get(frame.id)?.('ok' in frame);
-      this.#waiting.delete(frame.id);
+      this.#pending.get(frame.id)?.('ok' in frame);
+      this.#pending.delete(frame.id);
       return;
     }
     const { id, method, data } = frame;
-    const answer = await this.handlers.onRequest(method, data).catch((error) => console.error(method, error));
-    const result = answer
-      ? { ok: true, data: answer }
-      : { errorCode: 400, errorReason: `${method} is refused` };
+    const response = await this.handlers
+      .onRequest(method, data)
+      .catch((error) => console.error(method, error));
+    const result = response
+      ? { ok: true, data: response }
+      : { errorCode: 400, errorReason: `${method} was rejected` };
     socket.send(JSON.stringify({ response: true, id, ...result }));
   }
 }

@@ -8,7 +8,7 @@ const AUDIO_LEVEL = 'urn:ietf:params:rtp-hdrext:ssrc-audio-level';
 const extension = (kind: MediaKind, preferredId: number, uri: string) =>
   ({ kind, uri, preferredId, preferredEncrypt: false, direction: 'sendrecv' }) as const;
 
-/** What the relay passes on: opus, and VP9 whose lost packets can be sent again. */
+/** The codecs that the relay forwards: Opus, and VP9 with retransmission. */
 export const routerRtpCapabilities: RtpCapabilities = {
   codecs: [
     {
@@ -50,7 +50,7 @@ export const routerRtpCapabilities: RtpCapabilities = {
 
 const isSsrc = (number: number) => number > 0 && number <= 0xffffffff;
 
-/** How the relay recognises what a publisher sends; nothing when it did not say that. */
+/** Returns how the relay recognises the packets of a producer, or `undefined` if the parameters are invalid. */
 export function producerOptions(kind: MediaKind, rtp: RtpParameters): ProducerOptions | undefined {
   const { ssrc, rtx } = rtp.encodings[0] ?? {};
   const codec = routerRtpCapabilities.codecs.find((one) => one.kind === kind);
@@ -59,7 +59,7 @@ export function producerOptions(kind: MediaKind, rtp: RtpParameters): ProducerOp
   return { kind, clockRate: codec.clockRate, ssrc, rtxSsrc: rtx?.ssrc, levelExtension };
 }
 
-/** A stream from the relay as its receiver is told of it, and as the relay sends it. */
+/** Returns the parameters of a forwarded stream: for "newConsumer", and for the relay. */
 export function consumerParameters(kind: MediaKind, mid: string, ssrc: number, cname: string, layer: number) {
   const codecs = routerRtpCapabilities.codecs.filter((codec) => codec.kind === kind);
   const [payloadType = 0, rtxPayloadType] = codecs.map(({ preferredPayloadType }) => preferredPayloadType);

@@ -9,38 +9,41 @@ import { SUBPROTOCOL } from '../../src/media/protocol';
 import { type Dependencies, defaultDependencies } from '../dependencies';
 import { Peer } from './Peer';
 import { Room } from './Room';
-import { requests, silence } from './requests';
+import { mute, requests } from './requests';
 import type { SfuHost } from './SfuHost';
 import { Signalling } from './Signalling';
 
 export type { MediaStatus, SfuHost } from './SfuHost';
 
-/** What was ordered to fail: the next requests or notices of a method, or `connect`, which then closes at once. */
+/**
+ * A fault that a test has requested. It affects the next requests or notifications of a method. With the method `connect`, the SFU
+ * closes new connections at once.
+ */
 export interface Failure {
   method: string;
-  /** The requests are done, and only their answers get lost. */
+  /** The SFU handles the request, but doesn't respond. */
   silent: boolean;
-  /** The requests are done, and their answers come so much later. */
+  /** The SFU handles the request, and responds after this time in ms. */
   delay: number;
   times: number;
 }
 
-/** Whom nobody has heard for so long is out, however soon the SFU has forgotten them. */
+/** A member without a connection leaves the meeting after this time, also if the SFU has removed the peer earlier. */
 const MEMBER_TIMEOUT_MS = 120_000;
-/** With the variant `keptPeer`: from the response to "leave" until all connections of the member are closed. */
+/** With the variant `exclusivePeer`, the time between the response to "leave" and the end of the member's connections. */
 const REMOVAL_DELAY_MS = 300;
 
-/** Signalling and media relay of all rooms; takes the upgrade requests below `/sfu/` of `server`. */
+/** The SFU: signalling and media relay of all rooms. It accepts WebSocket connections to `/sfu/` of `server`. */
 export class Sfu {
-  /** Refuses requests, answers them late or not at all, and loses notices. */
+  /** The faults that tests have requested. */
   failures: Failure[] = [];
   #sockets: WebSocketServer;
   #rooms = new Map<string, Room>();
-  /** Everybody who got an address, by its ticket. */
+  /** All peers, by the ticket in their signalling URL. */
   #peers = new Map<string, Peer>();
-  /** As whom everybody has last connected. */
+  /** The peer of each member that has connected last, by memid. */
   #lastSeen = new Map<string, Peer>();
-  /** The peers whose network is gone, with the wait for its return. */
+  /** The simulated outages, by peer id. The promise resolves when the outage ends. */
   #outages = new Map<string, Promise<boolean>>();
   #thread?: ReturnType<Dependencies['startRelay']>;
   #abortController = new AbortController();
@@ -60,7 +63,7 @@ export class Sfu {
     });
   }
 
-  /** The signalling address for one peer of one room; nobody else can use it. */
+  /** Returns a signalling URL that only this peer can use. */
   address(roomId: string, peerId: string): string {
     const ticket = randomBytes(24).toString('base64url');
     this.#admit(ticket, roomId, peerId);
@@ -68,8 +71,8 @@ export class Sfu {
   }
 
   /**
-   * Puts a member of a test crowd into a room, or changes what it does there: a camera shows a moving picture,
-   * with an open microphone it speaks now and then.
+   * Adds a simulated member to a room, or switches its camera and microphone. It sends a recorded video, and speaks from time to
+   * time.
    */
   addSource(roomId: string, peerId: string, { displayName = '', camera = false, microphone = false }) {
     const room = this.#room(roomId);
@@ -84,38 +87,39 @@ export class Sfu {
     room.setRecorded(peer, 'audio', microphone);
   }
 
-  /** Somebody has come into a room by way of the phone network. */
-  tellPhone(roomId: string, memid: string) {
-    for (const { line } of this.#rooms.get(roomId)?.peers.values() ?? []) line?.notify('newPhone', { memid });
+  /** Notifies a room that a member has joined from the phone network. */
+  announcePhone(roomId: string, memid: string) {
+    for (const { signalling } of this.#rooms.get(roomId)?.peers.values() ?? [])
+      signalling?.notify('newPhone', { memid });
   }
 
-  /** As after a crash: everybody is forgotten, while the old addresses still let people in. */
+  /** Simulates a crash: removes all peers. Their signalling URLs stay valid. */
   restart() {
     const known = [...this.#peers];
     this.#rooms.clear();
-    for (const [, { line }] of known) line?.close();
+    for (const [, { signalling }] of known) signalling?.close();
     for (const [ticket, peer] of known) {
       peer.end();
-      if (!peer.line) continue;
+      if (!peer.signalling) continue;
       const again = this.#admit(ticket, peer.room.id, peer.id);
       if (this.#lastSeen.get(peer.id) === peer) this.#lastSeen.set(peer.id, again);
     }
   }
 
-  /** The host has muted a peer: nobody hears it any more, and it is told so, on its next line if need be. */
-  silence(roomId: string, peerId: string) {
+  /** Mutes a peer for the host, and notifies it, after a reconnect if necessary. */
+  mute(roomId: string, peerId: string) {
     const peer = this.#rooms.get(roomId)?.peers.get(peerId);
-    if (peer) silence({ peer, relay: this.#relay, host: this.host });
+    if (peer) mute({ peer, relay: this.#relay, host: this.host });
   }
 
-  /** What somebody has in a room now, and every address that they got there: who leaves it ends them. */
+  /** Returns all peers of a member in a room, also those that haven't connected yet. */
   peersOf(roomId: string, peerId: string): Peer[] {
     return [...this.#peers.values()].filter(({ id, room }) => id === peerId && room.id === roomId);
   }
 
   /**
-   * The meeting has ended: the next one with this id gets a room of its own. Answers how to disconnect whoever is still
-   * in the old one.
+   * Removes the room of a meeting that has ended, so that the next meeting with this id gets a new one. Returns a function that
+   * disconnects the remaining peers.
    */
   releaseRoom(roomId: string) {
     const room = this.#rooms.get(roomId);
@@ -125,7 +129,7 @@ export class Sfu {
     };
   }
 
-  /** Drops a peer's frames and packets for some seconds, as a bad network does. */
+  /** Simulates an outage of a peer's network. */
   async dropNetwork(peerId: string, seconds: number) {
     const outage = clock.sleep(seconds * 1000, this.#abortController.signal);
     this.#outages.set(peerId, outage);
@@ -135,7 +139,7 @@ export class Sfu {
     this.#setOffline(peerId, false);
   }
 
-  /** Loses this share of a peer's packets each way, until told otherwise. */
+  /** Loses this share of a peer's media packets in both directions, until it is called again. */
   loseMedia(peerId: string, share: number) {
     for (const peer of this.#peers.values()) {
       if (peer.id !== peerId) continue;
@@ -151,7 +155,7 @@ export class Sfu {
     await this.#thread?.stop();
   }
 
-  /** The relay starts with the first room: a service without meetings needs none. */
+  /** Starts the relay with the first room. */
   get #relay() {
     this.#thread ??= this.dependencies.startRelay((producerIds) => {
       for (const room of this.#rooms.values()) room.announceSpeakers(producerIds);
@@ -167,17 +171,23 @@ export class Sfu {
 
   #admit(ticket: string, roomId: string, peerId: string) {
     const peer = new Peer(peerId, this.#room(roomId));
-    const onRequest = (method: string, data: unknown) => this.#answer(peer, method, data);
-    const onGone = async () => {
+    const onRequest = (method: string, data: unknown) => this.#respond(peer, method, data);
+    const onTimeout = async () => {
       peer.end();
       // a peer that has never connected had the whole time for that
-      const left = peer.line?.hasConnected ? MEMBER_TIMEOUT_MS - this.dependencies.peerTimeoutMs : 0;
-      const isOver = await clock.sleep(left, this.#abortController.signal);
+      const remainingMs = peer.signalling?.hasConnected
+        ? MEMBER_TIMEOUT_MS - this.dependencies.peerTimeoutMs
+        : 0;
+      const isOver = await clock.sleep(remainingMs, this.#abortController.signal);
       if (isOver && this.#lastSeen.get(peerId) === peer) this.host.left(roomId, peerId, 0);
     };
     const isLost = (method: string) => this.#failure(method)?.delay === 0;
-    peer.line = new Signalling({ onRequest, onGone, isLost }, this.dependencies.peerTimeoutMs, peer.signal);
-    peer.line.await(MEMBER_TIMEOUT_MS);
+    peer.signalling = new Signalling(
+      { onRequest, onTimeout, isLost },
+      this.dependencies.peerTimeoutMs,
+      peer.signal,
+    );
+    peer.signalling.expectConnection(MEMBER_TIMEOUT_MS);
     this.#remember(ticket, peer);
     return peer;
   }
@@ -195,44 +205,50 @@ export class Sfu {
     this.#sockets.handleUpgrade(request, socket, head, (open) => {
       if (this.#failure('connect')) return open.close();
       const peer = this.#peers.get(pathname.split('/')[2] ?? '');
-      if (!peer?.line || peer.id !== peerId || peer.room.id !== searchParams.get('roomId'))
-        return turnAway(open);
+      if (!peer?.signalling || peer.id !== peerId || peer.room.id !== searchParams.get('roomId'))
+        return reject(open);
       this.#lastSeen.set(peerId, peer);
-      peer.line.attach(open, socket);
-      peer.room.offerAgain(peer);
+      peer.signalling.attach(open, socket);
+      peer.room.resume(peer);
     });
   }
 
-  async #answer(peer: Peer, method: string, data: unknown) {
+  async #respond(peer: Peer, method: string, data: unknown) {
     if (!Object.hasOwn(requests, method) || peer.signal.aborted) return undefined;
     const failure = this.#failure(method);
     if (failure && !failure.silent && !failure.delay) return undefined;
-    if (this.#refusesAnyway(peer, method, data)) return undefined;
-    if (method === 'leave' && this.#isKept(peer)) {
-      const { id, room } = peer;
-      const removeAll = () => this.peersOf(room.id, id).map((one) => one.end());
-      clock.after(REMOVAL_DELAY_MS, removeAll, this.#abortController.signal);
-      return {};
-    }
+    if (this.#isRejectedByVariant(peer, method, data)) return undefined;
     const request = requests[method as keyof typeof requests];
     const { success, output } = v.safeParse(request.data, data);
     if (!success) return undefined;
-    const answer = await request.answer({ peer, relay: this.#relay, host: this.host }, output);
+    const handle = () => request.respond({ peer, relay: this.#relay, host: this.host }, output);
+    if (method === 'leave' && this.#isStillListed(peer)) return this.#leaveLate(peer, handle);
+    const response = await handle();
     if (failure?.delay) await clock.sleep(failure.delay, peer.signal);
-    return failure?.silent ? new Promise<never>(() => {}) : answer;
+    return failure?.silent ? new Promise<never>(() => {}) : response;
   }
 
-  /** What is no fault of the client, and refused by another SFU. */
-  #refusesAnyway(peer: Peer, method: string, data: unknown) {
+  /** Returns whether a variant of the SFU rejects a valid request. */
+  #isRejectedByVariant(peer: Peer, method: string, data: unknown) {
     const { variants } = this.dependencies;
-    if (method === 'join' && this.#isKept(peer)) return true;
+    if (method === 'join' && this.#isStillListed(peer)) return true;
     const { producerId = '' } = data as { producerId?: string };
     const isMicrophone = peer.publications.get(producerId)?.kind === 'audio';
     return variants.has('pausedMicrophones') && method === 'closeProducer' && isMicrophone;
   }
 
-  /** The SFU still has this member on an older connection, and accepts no other until they leave. */
-  #isKept(peer: Peer) {
+  /** With the variant `exclusivePeer`, closes all connections of the member some time after the response. */
+  #leaveLate({ id, room }: Peer, leave: () => unknown) {
+    const removeAll = () => {
+      for (const peer of this.peersOf(room.id, id)) peer.end();
+      leave();
+    };
+    clock.after(REMOVAL_DELAY_MS, removeAll, this.#abortController.signal);
+    return {};
+  }
+
+  /** With the variant `exclusivePeer`: the member is still in the room with an older connection. */
+  #isStillListed(peer: Peer) {
     const former = peer.room.peers.get(peer.id);
     return this.dependencies.variants.has('exclusivePeer') && former !== undefined && former !== peer;
   }
@@ -244,13 +260,13 @@ export class Sfu {
   }
 
   #setOffline(peerId: string, offline: boolean) {
-    for (const peer of this.#peers.values()) if (peer.id === peerId) peer.line?.setOffline(offline);
+    for (const peer of this.#peers.values()) if (peer.id === peerId) peer.signalling?.setOffline(offline);
     this.loseMedia(peerId, offline ? 1 : 0);
   }
 }
 
-/** A browser does not tell the page why no socket opened, so it opens and says that there is no such meeting any more. */
-function turnAway(socket: WebSocket) {
+/** Opens the connection and closes it with "conferenceReleased", because a browser doesn't tell a page why a connection failed. */
+function reject(socket: WebSocket) {
   socket.on('error', () => socket.terminate());
   socket.send(JSON.stringify({ notification: true, method: 'conferenceReleased', data: {} }));
   socket.close();

@@ -10,15 +10,15 @@ import type { Peer, Publication } from './Peer';
 import type { RemoteRelay } from './relay';
 import { MediaStatus, type SfuHost } from './SfuHost';
 
-/** Who asks, and what a request can reach. */
+/** The sender of a request, and what the request can use. */
 export interface PeerRequest {
   peer: Peer;
   relay: RemoteRelay;
   host: SfuHost;
 }
 
-/** A report to a publisher has no room for more. */
-const MOST_PUBLICATIONS = 31;
+/** An RTCP report can't contain more streams. */
+const MAX_PUBLICATIONS = 31;
 
 const AppData = v.looseObject({ mediaStatus: v.optional(MediaStatus, {}) });
 const OwnProducer = v.object({ producerId: v.string(), appData: v.optional(AppData, {}) });
@@ -27,41 +27,41 @@ const Subscription = { subscribeType: v.enum(SubscribeType), memlist: v.array(v.
 const sourceOf = ({ kind, appData }: Pick<Publication, 'kind' | 'appData'>): ProducerSource =>
   kind === 'audio' ? 'mic' : 'share' in appData ? 'screen' : 'webcam';
 
-/** Whoever may not turn something on is off for the others, too. */
+/** Returns whether a peer may send this source. If not, tells the service that it is off. */
 function mayPublish({ peer, host }: PeerRequest, publication: Pick<Publication, 'kind' | 'appData'>) {
   const source = sourceOf(publication);
-  const may = host.mayPublish(peer.room.id, peer.id, source);
-  if (!may) host.mediaStatus(peer.room.id, peer.id, off[source]);
-  return may;
+  const isAllowed = host.mayPublish(peer.room.id, peer.id, source);
+  if (!isAllowed) host.mediaStatus(peer.room.id, peer.id, off[source]);
+  return isAllowed;
 }
 
-/** Whoever was muted while they were cut off hears of it as soon as they would be heard again. */
-export function silence({ peer, relay, host }: PeerRequest) {
-  if (!host.isToBeSilent?.(peer.room.id, peer.id)) return;
+/** Mutes a peer if the host has requested that. Called again when the peer unmutes after an outage. */
+export function mute({ peer, relay, host }: PeerRequest) {
+  if (!host.isMutePending?.(peer.room.id, peer.id)) return;
   for (const { id, kind } of peer.publications.values()) if (kind === 'audio') relay.setPaused(id, true);
-  peer.line?.notify('producerPaused', {});
+  peer.signalling?.notify('producerPaused', {});
 }
 
-/** What a peer says of its own media. */
-function listen({ peer, host }: PeerRequest, status: MediaStatus) {
-  if (status.audio_status === off.mic.audio_status) host.saysSilent?.(peer.room.id, peer.id);
+/** Passes a peer's media status on to the service. */
+function updateStatus({ peer, host }: PeerRequest, status: MediaStatus) {
+  if (status.audio_status === off.mic.audio_status) host.confirmMute?.(peer.room.id, peer.id);
   host.mediaStatus(peer.room.id, peer.id, status);
 }
 
-/** `answer` gives nothing to refuse the request. */
+/** `respond` returns `undefined` to reject the request. */
 const request = <Schema extends v.GenericSchema>(
   data: Schema,
-  answer: (
+  respond: (
     call: PeerRequest,
     data: v.InferOutput<Schema>,
   ) => object | undefined | Promise<object | undefined>,
-) => ({ data, answer: answer as (call: PeerRequest, data: unknown) => Promise<object | undefined> });
+) => ({ data, respond: respond as (call: PeerRequest, data: unknown) => Promise<object | undefined> });
 
-/** Everything that a client can ask of the SFU. */
+/** All requests of the clients. */
 export const requests = {
   getRouterRtpCapabilities: request(v.object({}), () => routerRtpCapabilities),
 
-  /** A new transport takes the place of the one before, with all that ran over it. */
+  /** Replaces the previous transport of the same direction, with all its streams. */
   createWebRtcTransport: request(v.object({ producing: v.boolean() }), (call, { producing }) => {
     const { peer, relay, host } = call;
     const direction = producing ? 'send' : 'receive';
@@ -94,7 +94,7 @@ export const requests = {
       Object.assign(peer, { displayName, device: { ...peer.device, ...device } });
       peer.room.add(peer);
       host.joined(peer.room.id, peer.id);
-      listen(call, appData.mediaStatus);
+      updateStatus(call, appData.mediaStatus);
       const others = [...peer.room.peers.values()].filter((other) => other !== peer);
       return { peers: others.map(({ record }) => record) };
     },
@@ -111,13 +111,13 @@ export const requests = {
       const { peer, relay } = call;
       const options = producerOptions(kind, rtpParameters);
       if (!options || peer.transports.get('send') !== transportId) return undefined;
-      if (peer.publications.size >= MOST_PUBLICATIONS) return undefined;
+      if (peer.publications.size >= MAX_PUBLICATIONS) return undefined;
       if (!mayPublish(call, { kind, appData })) return undefined;
       const cname = rtpParameters.rtcp.cname || peer.id;
       const id = peer.room.publish(peer, { kind, cname, appData });
       relay.produce(id, transportId, options);
-      listen(call, appData.mediaStatus);
-      if (kind === 'audio') silence(call);
+      updateStatus(call, appData.mediaStatus);
+      if (kind === 'audio') mute(call);
       return { id };
     },
   ),
@@ -130,7 +130,7 @@ export const requests = {
     const publication = peer.publications.get(producerId);
     if (!publication) return undefined;
     peer.room.closePublication(publication);
-    listen(call, appData.mediaStatus);
+    updateStatus(call, appData.mediaStatus);
     return { status: 0 };
   }),
 
@@ -188,6 +188,6 @@ function setPaused(call: PeerRequest, data: v.InferOutput<typeof OwnProducer>, p
   const publication = peer.publications.get(data.producerId);
   if (!publication || !(paused || mayPublish(call, publication))) return undefined;
   relay.setPaused(data.producerId, paused);
-  listen(call, data.appData.mediaStatus);
+  updateStatus(call, data.appData.mediaStatus);
   return {};
 }

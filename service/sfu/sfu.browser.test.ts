@@ -26,10 +26,10 @@ afterEach(async () => {
 
 const address = (name: string) => commands.sfuAddress(port, String(room), name);
 
-async function join(name: string, at?: string) {
+async function join(name: string, url?: string) {
   const member = new BareMember(name);
   members.push(member);
-  await member.join(at ?? (await address(name)));
+  await member.join(url ?? (await address(name)));
   return member;
 }
 
@@ -49,17 +49,17 @@ const publishCamera = (member: BareMember) =>
 const watch = (member: BareMember, peerId: string, spatialLayer = 2) =>
   member.request('subscribeProduce', { subscribeType: 1, memlist: [peerId], spatialLayer });
 
-/** Shows a track until one of its next pictures has this width. */
-async function showsWidth(track: MediaStreamTrack, expected: number) {
+/** Plays a track until a frame has this width. */
+async function waitForWidth(track: MediaStreamTrack, expected: number) {
   const video = document.createElement('video');
   video.muted = video.autoplay = true;
   video.srcObject = new MediaStream([track]);
   await new Promise<void>((done) => {
-    const look = (_: number, { width }: VideoFrameCallbackMetadata) => {
+    const check = (_: number, { width }: VideoFrameCallbackMetadata) => {
       if (width === expected) done();
-      else video.requestVideoFrameCallback(look);
+      else video.requestVideoFrameCallback(check);
     };
-    video.requestVideoFrameCallback(look);
+    video.requestVideoFrameCallback(check);
   });
   video.srcObject = null;
 }
@@ -69,13 +69,13 @@ async function received(member: BareMember, track: MediaStreamTrack) {
   return stats.find(({ type }) => type === 'inbound-rtp');
 }
 
-test('one sees and hears the other, and everybody learns who speaks', async () => {
+test('forwards audio and video, and reports who speaks', async () => {
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   const microphone = await publishMicrophone(zhang);
   await publishCamera(zhang);
   await watch(li, 'zhang');
   const camera = await li.consumer('zhang', 'video');
-  await showsWidth(camera.track, 960);
+  await waitForWidth(camera.track, 960);
   const sound = await li.consumer('zhang', 'audio');
   const audio = new Audio();
   audio.srcObject = new MediaStream([sound.track]);
@@ -93,16 +93,16 @@ test('one sees and hears the other, and everybody learns who speaks', async () =
   expect(sent.packetCount).toBeGreaterThan(10);
 });
 
-test('a small tile gets a small picture, and who looks away gets none', async () => {
+test('forwards the requested layer, and nothing after "unsubscribeProduce"', async () => {
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   const producerId = await publishCamera(zhang);
   await watch(li, 'zhang', 0);
   const { id, track } = await li.consumer('zhang', 'video');
-  await showsWidth(track, 240);
+  await waitForWidth(track, 240);
   await li.request('setConsumerPreferredLayers', { consumerId: id, spatialLayer: 2, temporalLayer: 2 });
-  await showsWidth(track, 960);
+  await waitForWidth(track, 960);
   await li.request('setConsumerPreferredLayers', { consumerId: id, spatialLayer: 1, temporalLayer: 2 });
-  await showsWidth(track, 480);
+  await waitForWidth(track, 480);
 
   await li.request('unsubscribeProduce', { subscribeType: 1, memlist: ['zhang'] });
   await expect.poll(() => li.notices).toContainEqual(expect.objectContaining({ data: { consumerId: id } }));
@@ -114,12 +114,12 @@ test('a small tile gets a small picture, and who looks away gets none', async ()
   await expect.poll(() => zhang.notices).toContainEqual(unwatched);
 });
 
-test('members of a test crowd are seen and heard', async () => {
+test('forwards the recorded media of simulated members', async () => {
   await commands.addSfuSource(port, String(room), 'stranger', { camera: true, microphone: true });
   const zhang = await join('zhang');
   await watch(zhang, 'stranger');
   const { track } = await zhang.consumer('stranger', 'video');
-  await showsWidth(track, 640);
+  await waitForWidth(track, 640);
   const frames = async () => (await received(zhang, track)).framesDecoded;
   await expect.poll(frames).toBeGreaterThan(80);
   const sound = await zhang.consumer('stranger', 'audio');
@@ -127,12 +127,12 @@ test('members of a test crowd are seen and heard', async () => {
   expect(zhang.notices).toContainEqual(expect.objectContaining({ data: [{ peerId: 'stranger' }] }));
 });
 
-test('one packet in twenty may get lost each way', async () => {
+test('continues the video while 5 % of the packets are lost', async () => {
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   await publishCamera(zhang);
   await watch(li, 'zhang');
   const { track } = await li.consumer('zhang', 'video');
-  await showsWidth(track, 960);
+  await waitForWidth(track, 960);
   for (const { name } of [zhang, li]) await commands.loseSfuMedia(port, name, 0.05);
   const { framesDecoded } = await received(li, track);
   const now = () => received(li, track);
@@ -140,34 +140,34 @@ test('one packet in twenty may get lost each way', async () => {
   await expect.poll(async () => (await now()).framesDecoded).toBeGreaterThan(framesDecoded + 20);
 });
 
-test('connections come about although one packet in eight gets lost', async () => {
+test('connects while 12.5 % of the packets are lost', async () => {
   const all = await Promise.all([...'abcdefgh'].map((name) => join(name)));
   await Promise.all(all.map(({ name }) => commands.loseSfuMedia(port, name, 0.125)));
   await Promise.all(all.map(publishMicrophone));
-  const hearsTheNext = async (member: BareMember, i: number) => {
+  const receivesAudio = async (member: BareMember, i: number) => {
     const { track } = await member.consumer(all.at(i - 1)!.name, 'audio');
     await expect.poll(async () => (await received(member, track))?.packetsReceived).toBeGreaterThan(0);
   };
-  await Promise.all(all.map(hearsTheNext));
+  await Promise.all(all.map(receivesAudio));
 });
 
-test('a lost socket, a new way and a dropped network end where they began', async () => {
-  const place = await address('li');
-  const [zhang, li] = await Promise.all([join('zhang'), join('li', place)]);
+test('continues after a lost socket, an ICE restart and an outage', async () => {
+  const url = await address('li');
+  const [zhang, li] = await Promise.all([join('zhang'), join('li', url)]);
   await publishCamera(zhang);
   await watch(li, 'zhang');
   const { track } = await li.consumer('zhang', 'video');
-  await showsWidth(track, 960);
+  await waitForWidth(track, 960);
 
   await li.closeSocket();
   await publishMicrophone(zhang);
-  await li.connect(place);
+  await li.connect(url);
   await li.consumer('zhang', 'audio');
-  await showsWidth(track, 960);
+  await waitForWidth(track, 960);
 
   await li.restartIce('receive');
   await zhang.restartIce('send');
-  await showsWidth(track, 960);
+  await waitForWidth(track, 960);
 
   await commands.dropSfuNetwork(port, 'zhang', 1);
   const before = (await received(li, track)).framesDecoded;

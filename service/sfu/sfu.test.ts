@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { startSfu } from './alone';
+import { startSfu } from './startSfu';
 import { connect, publication } from './testing';
 
 let started: Awaited<ReturnType<typeof startSfu>>;
@@ -8,29 +8,29 @@ beforeEach(async () => {
 });
 afterEach(() => started.close());
 
-const served = expect.objectContaining({ response: true, ok: true });
-const refused = expect.objectContaining({ response: true, errorCode: 400 });
-const turnedAway = { notification: true, method: 'conferenceReleased', data: {} };
+const accepted = expect.objectContaining({ response: true, ok: true });
+const rejected = expect.objectContaining({ response: true, errorCode: 400 });
+const closed = { notification: true, method: 'conferenceReleased', data: {} };
 
-test('an address serves its own peer, as long as that belongs to the room', async () => {
+test('accepts a signalling URL only from its own peer, and only until that peer leaves', async () => {
   const { sfu } = started;
-  const asks = (address: string, roomId: string, peerId: string) =>
+  const request = (address: string, roomId: string, peerId: string) =>
     connect(address, roomId, peerId)('getRouterRtpCapabilities');
   const address = sfu.address('room', 'zhang');
   sfu.address('room', 'li');
-  expect(await asks(address, 'room', 'li')).toEqual(turnedAway);
-  expect(await asks(address, 'other', 'zhang')).toEqual(turnedAway);
-  expect(await asks(address.slice(0, -1), 'room', 'zhang')).toEqual(turnedAway);
-  expect(await asks(address, 'room', 'zhang')).toEqual(served);
+  expect(await request(address, 'room', 'li')).toEqual(closed);
+  expect(await request(address, 'other', 'zhang')).toEqual(closed);
+  expect(await request(address.slice(0, -1), 'room', 'zhang')).toEqual(closed);
+  expect(await request(address, 'room', 'zhang')).toEqual(accepted);
   for (const peer of sfu.peersOf('room', 'zhang')) peer.end();
-  expect(await asks(address, 'room', 'zhang')).toEqual(turnedAway);
+  expect(await request(address, 'room', 'zhang')).toEqual(closed);
 });
 
-test('nobody publishes what cannot be reported', async () => {
-  const ask = connect(started.sfu.address('room', 'zhang'), 'room', 'zhang');
-  const { id } = (await ask('createWebRtcTransport', { producing: true })).data;
-  const publish = (ssrc: number) => ask('produce', publication(id, 'video', ssrc));
-  for (const ssrc of [0, -1, 2 ** 32]) expect(await publish(ssrc)).toEqual(refused);
-  for (let ssrc = 1; ssrc <= 31; ssrc++) expect(await publish(ssrc)).toEqual(served);
-  expect(await publish(32)).toEqual(refused);
+test('rejects a producer with an invalid SSRC, and more than 31 producers', async () => {
+  const request = connect(started.sfu.address('room', 'zhang'), 'room', 'zhang');
+  const { id } = (await request('createWebRtcTransport', { producing: true })).data;
+  const publish = (ssrc: number) => request('produce', publication(id, 'video', ssrc));
+  for (const ssrc of [0, -1, 2 ** 32]) expect(await publish(ssrc)).toEqual(rejected);
+  for (let ssrc = 1; ssrc <= 31; ssrc++) expect(await publish(ssrc)).toEqual(accepted);
+  expect(await publish(32)).toEqual(rejected);
 });

@@ -1,11 +1,11 @@
 import { on, once } from 'node:events';
 import { WebSocket } from 'ws';
 
-/** An address of the SFU as the peer uses it that got it. */
+/** Adds the client's parameters to a signalling URL of the SFU. */
 export const signallingUrl = (address: string, roomId: string, peerId: string) =>
   `${address}/?${new URLSearchParams({ roomId, peerId, request_type: 'join' })}`;
 
-/** A peer that asks one thing after the other, and gets the whole frames. */
+/** Connects to the SFU. Returns a function that sends a request, and returns the next frame. */
 export function connect(address: string, roomId: string, peerId: string) {
   const socket = new WebSocket(signallingUrl(address, roomId, peerId), 'protoo');
   const opened = once(socket, 'open');
@@ -17,7 +17,7 @@ export function connect(address: string, roomId: string, peerId: string) {
   };
 }
 
-/** What is said of a track that is published. */
+/** Returns the data of a "produce" request. */
 export const publication = (transportId: string, kind: 'audio' | 'video', ssrc: number, appData = {}) => ({
   transportId,
   kind,

@@ -1,4 +1,4 @@
-import { startSfu } from '../../service/sfu/alone';
+import { startSfu } from '../../service/sfu/startSfu';
 import { launch } from '../support/browser';
 import { openModule } from '../support/inBrowser';
 import type { Figure } from './run';

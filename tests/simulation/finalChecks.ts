@@ -173,7 +173,7 @@ function findMediaGap({ server, relay }: FaultyService, room: string, from: stri
     ({ kind, appData }) => kind === kindOf[what] && 'share' in appData === (what === 'screen'),
   );
   if (!publication) return 'not published';
-  if (receiver.wants(publication) === undefined) return 'not subscribed';
+  if (receiver.layerOf(publication) === undefined) return 'not subscribed';
   const delivery = receiver.deliveries.get(publication.id);
   if (!delivery?.accepted) return delivery ? 'offer not accepted' : 'not offered';
   return relay.streams.get(publication.id)?.paused ? 'paused at the SFU' : 'not forwarded';

@@ -90,7 +90,10 @@ while (sent < rate * seconds) {
   const due = Math.min(rate * seconds, (rate * (clock.elapsed() - started)) / 1000);
   for (; sent < due; sent++) {
     send(
-      srtp.sealRtp(new RtpHeader({ ssrc: SSRC, payloadType: 101, sequenceNumber: sent & 0xffff }), payload),
+      srtp.encryptRtp(
+        new RtpHeader({ ssrc: SSRC, payloadType: 101, sequenceNumber: sent & 0xffff }),
+        payload,
+      ),
     );
   }
   await clock.sleep(SEND_INTERVAL_MS);

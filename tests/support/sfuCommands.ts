@@ -1,7 +1,7 @@
 import type { BrowserCommand } from 'vitest/node';
 import { load } from './load.ts';
 
-type Alone = typeof import('../../service/sfu/alone.ts');
+type Alone = typeof import('../../service/sfu/startSfu.ts');
 
 type MediaStatus = import('../../service/sfu/index.ts').MediaStatus;
 type Variant = import('../../service/variants.ts').Variant;
@@ -13,7 +13,7 @@ const running = new Map<number, Awaited<ReturnType<Alone['startSfu']>>>();
 export const sfuCommands = {
   /** Returns the port of the SFU, which the other commands need. */
   startSfu: (async () => {
-    const { startSfu } = await load<Alone>('../../service/sfu/alone.ts');
+    const { startSfu } = await load<Alone>('../../service/sfu/startSfu.ts');
     const started = await startSfu();
     running.set(started.port, started);
     return started.port;
@@ -50,10 +50,10 @@ export const sfuCommands = {
 
   /** Returns the media status that the SFU has reported for a peer. */
   sfuRecord: (async (_, port, peerId) => {
-    const told = running
+    const statuses = running
       .get(port)!
-      .told.filter((one) => one.event === 'mediaStatus' && one.peerId === peerId);
-    return Object.assign({}, ...told.map(({ status }) => status));
+      .reported.filter((one) => one.event === 'mediaStatus' && one.peerId === peerId);
+    return Object.assign({}, ...statuses.map(({ status }) => status));
   }) satisfies BrowserCommand<[port: number, peerId: string]>,
 
   stopSfu: (async (_, port) => {

@@ -8,19 +8,19 @@ export interface ConsumerOptions {
   ssrc: number;
   payloadType: number;
   rtx?: { ssrc: number; payloadType: number };
-  /** The highest spatial layer wanted. */
+  /** The highest spatial layer to forward. */
   layer: number;
 }
 
-/** What one receiver gets of a producer. */
+/** Forwards the packets of a producer to one receiver. */
 export class Consumer {
   readonly flow = new Flow();
   packetsLost = 0;
   #started = false;
-  /** The layers up to this one are sent; nothing before the first key picture. */
+  /** The highest layer that is forwarded now. -1 before the first key frame. */
   #layer = -1;
   #numbering = new Numbering();
-  #repeated = 0;
+  #retransmissions = 0;
 
   constructor(
     readonly producer: Producer,
@@ -30,7 +30,7 @@ export class Consumer {
     producer.consumers.add(this);
   }
 
-  /** The receiver is ready for it. */
+  /** Called when the receiver has accepted the stream. */
   start() {
     this.#started = true;
     this.requestKeyFrame();
@@ -40,23 +40,23 @@ export class Consumer {
     if (this.#started && this.transport.connected) this.producer.requestKeyFrame();
   }
 
-  prefer(layer: number) {
-    const more = layer > this.options.layer;
+  preferLayer(layer: number) {
+    const isHigher = layer > this.options.layer;
     this.options.layer = layer;
-    if (more) this.requestKeyFrame();
+    if (isHigher) this.requestKeyFrame();
   }
 
   forward(packet: MediaPacket) {
     if (!this.#started || !this.transport.connected) return;
-    const number = this.#numbering.assign(packet.index, this.#wants(packet));
+    const number = this.#numbering.assign(packet.index, this.#isForwarded(packet));
     if (number === undefined) return;
     const { ssrc, payloadType } = this.options;
     this.flow.count(packet.payload.length);
     this.#send(packet, { ssrc, payloadType, sequenceNumber: number & 0xffff }, packet.payload);
   }
 
-  /** Sends again what the receiver misses, as far as it is still there. */
-  repeat(sequences: number[]) {
+  /** Sends lost packets again, if the producer still has them. */
+  retransmit(sequences: number[]) {
     const { rtx } = this.options;
     if (!rtx) return;
     for (const sequence of sequences) {
@@ -64,12 +64,12 @@ export class Consumer {
       if (!packet) continue;
       const original = Buffer.alloc(2);
       original.writeUInt16BE(sequence);
-      const numbered = { ...rtx, sequenceNumber: ++this.#repeated & 0xffff };
+      const numbered = { ...rtx, sequenceNumber: ++this.#retransmissions & 0xffff };
       this.#send(packet, numbered, Buffer.concat([original, packet.payload]));
     }
   }
 
-  /** Passes the publisher's clock on, by which sound and picture are kept together. */
+  /** Forwards the publisher's clock, which the receiver needs to synchronise audio and video. */
   sendReport({ ntpTimestamp, rtpTimestamp }: RtcpSenderInfo) {
     if (!this.#started) return;
     const senderInfo = new RtcpSenderInfo({ ntpTimestamp, rtpTimestamp, packetCount: this.flow.packets });
@@ -84,17 +84,17 @@ export class Consumer {
     this.producer.consumers.delete(this);
   }
 
-  /** Layers are added at a key picture only, and left out from any picture on. */
-  #wants({ payload, position }: MediaPacket): boolean {
+  /** Switches to a higher layer only at a key frame, and to a lower one at any frame. */
+  #isForwarded({ payload, position }: MediaPacket): boolean {
     if (this.producer.paused) return false;
     if (!position) return payload.length > 0;
     const { layer } = this.options;
-    if (position.startsKeyPicture || (position.startsPicture && layer < this.#layer)) this.#layer = layer;
+    if (position.startsKeyFrame || (position.startsFrame && layer < this.#layer)) this.#layer = layer;
     return position.spatial <= this.#layer;
   }
 
   #send({ marker, timestamp, position }: MediaPacket, fields: Partial<RtpHeader>, payload: Buffer) {
-    const endsPicture = marker || (!!position?.endsLayer && position.spatial === this.#layer);
-    this.transport.sendRtp(new RtpHeader({ ...fields, marker: endsPicture, timestamp }), payload);
+    const endsFrame = marker || (!!position?.endsLayer && position.spatial === this.#layer);
+    this.transport.sendRtp(new RtpHeader({ ...fields, marker: endsFrame, timestamp }), payload);
   }
 }

@@ -1,6 +1,6 @@
 import { clock } from '../../../src/core/clock';
 
-/** Counts the packets of one stream and knows its rate. */
+/** Counts the packets of a stream, and measures its bitrate. */
 export class Flow {
   packets = 0;
   #bytes = 0;
@@ -12,7 +12,7 @@ export class Flow {
     this.#bytes += bytes;
   }
 
-  /** Looks at the clock once a second. */
+  /** Called once per second. */
   measure() {
     const at = clock.elapsed();
     const seconds = (at - this.#since.at) / 1000;

@@ -1,33 +1,33 @@
-/** The kind of DTLS records that a handshake is made of. */
+/** The content type of DTLS handshake records. */
 const HANDSHAKE = 22;
-/** Before a message come the headers of its record and of itself. */
+/** The lengths of the headers before a handshake message, in bytes. */
 const RECORD_HEADER = 13;
 const MESSAGE_HEADER = 12;
 
 /**
- * Gives the DTLS stack each message of the far side's handshake whole, once and in its place. It would make a message of
- * whatever parts have come, and other keys of one that comes again: such a connection never comes about.
+ * Reassembles the browser's DTLS handshake messages, and removes duplicates. The DTLS library would use incomplete messages, and
+ * derive other keys from duplicates, so that the connection fails if packets are lost.
  */
 export class Handshake {
   #next = 0;
-  /** What has come of the next message. What comes too early comes again. */
+  /** The received part of the next message. Later parts are ignored, because the browser sends them again. */
   #content = Buffer.alloc(0);
   #last?: Buffer;
 
-  /** Answers what the stack is to get of a packet. */
+  /** Returns the records of a packet that the DTLS library shall process. */
   take(packet: Buffer): Buffer[] {
     const records: Buffer[] = [];
     for (let at = 0; at + RECORD_HEADER <= packet.length; ) {
       const end = at + RECORD_HEADER + packet.readUInt16BE(at + 11);
       const record = packet.subarray(at, end);
-      const isReadable = record[0] === HANDSHAKE && record.readUInt16BE(3) === 0;
-      records.push(...(isReadable ? this.#messagesOf(record) : [record]));
+      const isPlainHandshake = record[0] === HANDSHAKE && record.readUInt16BE(3) === 0;
+      records.push(...(isPlainHandshake ? this.#messagesOf(record) : [record]));
       at = end;
     }
     return records;
   }
 
-  /** Each in a record of its own. */
+  /** Returns each complete message in its own record. */
   #messagesOf(record: Buffer): Buffer[] {
     const messages: Buffer[] = [];
     for (let at = RECORD_HEADER; at + MESSAGE_HEADER <= record.length; ) {
@@ -43,11 +43,11 @@ export class Handshake {
     return messages;
   }
 
-  /** Answers the message that is whole with this part. */
+  /** Returns the message if this part completes it. */
   #add(part: Buffer): Buffer | undefined {
     const [length, number, start] = [part.readUIntBE(1, 3), part.readUInt16BE(4), part.readUIntBE(6, 3)];
     const end = start + part.length - MESSAGE_HEADER;
-    // who repeats their last message has not heard the answer
+    // the browser repeats its last message if the response was lost
     if (number === this.#next - 1 && end === length) return this.#last;
     if (number !== this.#next || start > this.#content.length) return undefined;
     if (end > this.#content.length)

@@ -12,38 +12,38 @@ import { clock } from '../../../src/core/clock';
 import type { MediaKind } from '../../../src/sfu/records/rtp';
 import type { DtlsParameters, TransportDescription } from '../../../src/sfu/records/transport';
 import { Consumer, type ConsumerOptions } from './Consumer';
-import { filmedProducer, speakingProducer } from './crowd';
 import { Producer, type ProducerOptions, type Source } from './Producer';
+import { recordedAudio, recordedVideo } from './recordedProducers';
 import { Transport } from './Transport';
 
-/** The source that the relay's own reports come from. */
+/** The SSRC of the relay's own reports. */
 const OWN_SSRC = 1;
-/** What the way to the relay bears, as a number below 2^18 and a power of two: 20 Mbit/s on one machine. */
+/** The bandwidth that publishers may use, as mantissa and exponent: 20 Mbit/s. */
 const BITRATE = { brMantissa: 78125, brExp: 8 };
-/** Audio levels count down from 127, silence: below this somebody speaks. */
-const SPEAKING = 50;
+/** A member with a lower value speaks. 127 is silence, 0 the loudest. */
+const SPEAKING_LEVEL = 50;
 const FADING = 15;
 
-/** A browser's connection with the streams that run over it, by their sources. */
+/** A transport with its streams, by SSRC. */
 interface Connection {
   transport: Transport;
   producers: Map<number, Producer>;
   consumers: Map<number, Consumer>;
 }
 
-/** Takes in what browsers publish and passes it on to those who want it. Knows no rooms and no people. */
+/** Receives the streams of publishers and forwards them to their consumers. It doesn't know rooms and members. */
 export class MediaRelay {
   #connections = new Map<string, Connection>();
   #producers = new Map<string, Producer>();
   #consumers = new Map<string, Consumer>();
   #speaking = '';
 
-  /** `onSpeaking` is told the producers that can be heard, the loudest first. */
+  /** `onSpeaking` gets the ids of the producers that are speaking, the loudest first. */
   constructor(private onSpeaking: (producerIds: string[]) => void) {
     clock.every(100, () => {
       for (const producer of this.#producers.values()) producer.repeatRequests();
     });
-    clock.every(500, () => this.#listen());
+    clock.every(500, () => this.#updateSpeakers());
     clock.every(1000, () => this.#report());
   }
 
@@ -90,15 +90,15 @@ export class MediaRelay {
   produce(id: string, transportId: string, options: ProducerOptions) {
     const connection = this.#connections.get(transportId);
     if (!connection) return;
-    const producer = new Producer(id, options, askPublisher(connection.transport, options.ssrc));
+    const producer = new Producer(id, options, sourceOf(connection.transport, options.ssrc));
     this.#producers.set(id, producer);
     connection.producers.set(options.ssrc, producer);
     if (options.rtxSsrc) connection.producers.set(options.rtxSsrc, producer);
   }
 
-  /** Publishes a member of a test crowd, who has no browser. */
+  /** Publishes the recorded media of a simulated member. */
   produceRecorded(id: string, kind: MediaKind) {
-    this.#producers.set(id, kind === 'video' ? filmedProducer(id) : speakingProducer(id));
+    this.#producers.set(id, kind === 'video' ? recordedVideo(id) : recordedAudio(id));
   }
 
   setPaused(producerId: string, paused: boolean) {
@@ -116,7 +116,7 @@ export class MediaRelay {
     }
   }
 
-  /** Prepares what a receiver gets; nothing is sent before `startConsumer`. */
+  /** Prepares a stream for a receiver. `startConsumer` starts it. */
   consume(id: string, producerId: string, transportId: string, options: ConsumerOptions) {
     const producer = this.#producers.get(producerId);
     const connection = this.#connections.get(transportId);
@@ -131,7 +131,7 @@ export class MediaRelay {
   }
 
   preferLayer(consumerId: string, layer: number) {
-    this.#consumers.get(consumerId)?.prefer(layer);
+    this.#consumers.get(consumerId)?.preferLayer(layer);
   }
 
   closeConsumer(id: string) {
@@ -150,18 +150,18 @@ export class MediaRelay {
     return this.#consumers.get(id)?.stats();
   }
 
-  /** A voice fades for a moment, so that a breath does not count as silence. */
-  #listen() {
-    const speaking = [...this.#producers.values()]
-      .filter(({ paused, peakLevel }) => !paused && peakLevel < SPEAKING)
+  /** Lowers the level of each speaker gradually, so that a short pause doesn't count as silence. */
+  #updateSpeakers() {
+    const speakers = [...this.#producers.values()]
+      .filter(({ paused, peakLevel }) => !paused && peakLevel < SPEAKING_LEVEL)
       .sort((a, b) => a.peakLevel - b.peakLevel)
       .map(({ id }) => id);
     for (const producer of this.#producers.values()) {
       producer.peakLevel = Math.min(127, producer.peakLevel + FADING);
     }
-    if (speaking.join() === this.#speaking) return;
-    this.#speaking = speaking.join();
-    this.onSpeaking(speaking);
+    if (speakers.join() === this.#speaking) return;
+    this.#speaking = speakers.join();
+    this.onSpeaking(speakers);
   }
 
   #report() {
@@ -184,12 +184,12 @@ function reportTo({ transport, producers }: Connection) {
   transport.sendRtcp(new RtcpPayloadSpecificFeedback({ feedback }).serialize());
 }
 
-const askPublisher = (transport: Transport, ssrc: number): Source => ({
+const sourceOf = (transport: Transport, ssrc: number): Source => ({
   requestKeyFrame() {
     const feedback = new PictureLossIndication({ senderSsrc: OWN_SSRC, mediaSsrc: ssrc });
     transport.sendRtcp(new RtcpPayloadSpecificFeedback({ feedback }).serialize());
   },
-  requestAgain(lost) {
+  retransmit(lost) {
     const feedback = new GenericNack({ senderSsrc: OWN_SSRC, mediaSourceSsrc: ssrc, lost });
     transport.sendRtcp(new RtcpTransportLayerFeedback({ feedback }).serialize());
   },
@@ -205,7 +205,7 @@ function receiveReports({ producers, consumers }: Connection, compound: Buffer) 
       }
     }
     if (packet instanceof RtcpTransportLayerFeedback && packet.feedback instanceof GenericNack) {
-      consumers.get(packet.feedback.mediaSourceSsrc)?.repeat(packet.feedback.lost);
+      consumers.get(packet.feedback.mediaSourceSsrc)?.retransmit(packet.feedback.lost);
     }
     if (packet instanceof RtcpPayloadSpecificFeedback && packet.feedback instanceof PictureLossIndication) {
       consumers.get(packet.feedback.mediaSsrc)?.requestKeyFrame();
@@ -213,7 +213,7 @@ function receiveReports({ producers, consumers }: Connection, compound: Buffer) 
   }
 }
 
-/** The packets of a compound one by one: the reader takes what follows a packet for a part of it. */
+/** Splits a compound RTCP packet, because the parser reads only one packet at a time. */
 function splitReports(compound: Buffer): Buffer[] {
   const packets: Buffer[] = [];
   for (let at = 0; at + 4 <= compound.length; ) {

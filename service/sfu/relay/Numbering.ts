@@ -1,33 +1,33 @@
-const REMEMBERED = 1024;
-const LEFT_OUT = -1;
+const KEPT_PACKETS = 1024;
+const SKIPPED = -1;
 
-/** Numbers the packets that one receiver gets without gaps, although some of the source's are left out. */
+/** Assigns sequence numbers without gaps to the packets of one receiver, although some of the producer's packets are skipped. */
 export class Numbering {
-  #numbers = new Float64Array(REMEMBERED).fill(LEFT_OUT);
+  #numbers = new Float64Array(KEPT_PACKETS).fill(SKIPPED);
   #highest = Number.NEGATIVE_INFINITY;
   #next = 1;
 
-  /** The number for the source's packet `index`, or nothing when it is left out or long past. */
-  assign(index: number, wanted: boolean): number | undefined {
-    if (index - this.#highest > REMEMBERED) this.#highest = index - 1;
-    // What is missing so far may still come and keeps its place.
+  /** Returns the sequence number for the producer's packet `index`, or `undefined` if it is skipped or too old. */
+  assign(index: number, isForwarded: boolean): number | undefined {
+    if (index - this.#highest > KEPT_PACKETS) this.#highest = index - 1;
+    // missing packets may still arrive, so each of them gets a number
     while (this.#highest < index - 1) this.#set(++this.#highest, true);
-    if (index > this.#highest) this.#set(++this.#highest, wanted);
-    if (!wanted || index <= this.#highest - REMEMBERED) return undefined;
-    const number = this.#numbers[index % REMEMBERED]!;
-    return number === LEFT_OUT ? undefined : number;
+    if (index > this.#highest) this.#set(++this.#highest, isForwarded);
+    if (!isForwarded || index <= this.#highest - KEPT_PACKETS) return undefined;
+    const number = this.#numbers[index % KEPT_PACKETS]!;
+    return number === SKIPPED ? undefined : number;
   }
 
-  /** Which packet of the source went out with this 16-bit number. */
+  /** Returns the index of the producer's packet that was sent with this 16-bit sequence number. */
   sourceOf(sequence: number): number | undefined {
-    for (let index = this.#highest; index > this.#highest - REMEMBERED && index >= 0; index--) {
-      const number = this.#numbers[index % REMEMBERED]!;
-      if (number !== LEFT_OUT && (number & 0xffff) === sequence) return index;
+    for (let index = this.#highest; index > this.#highest - KEPT_PACKETS && index >= 0; index--) {
+      const number = this.#numbers[index % KEPT_PACKETS]!;
+      if (number !== SKIPPED && (number & 0xffff) === sequence) return index;
     }
     return undefined;
   }
 
-  #set(index: number, wanted: boolean) {
-    this.#numbers[index % REMEMBERED] = wanted ? this.#next++ : LEFT_OUT;
+  #set(index: number, isForwarded: boolean) {
+    this.#numbers[index % KEPT_PACKETS] = isForwarded ? this.#next++ : SKIPPED;
   }
 }

@@ -6,24 +6,24 @@ import { Flow } from './Flow';
 import { extendSequence } from './Srtp';
 import { type LayerPosition, layerPosition } from './vp9';
 
-const REMEMBERED = 1024;
-/** After a longer gap there is more to ask for than a new picture costs. */
-const LONGEST_GAP = 300;
-const KEY_FRAME_PAUSE = 300;
-const REPEATED_REQUESTS = 10;
-/** A report has no room for more. */
-const MOST_LOST = 0x7fffff;
+const KEPT_PACKETS = 1024;
+/** After a longer gap, a key frame is requested instead of the lost packets. */
+const MAX_GAP = 300;
+const KEY_FRAME_INTERVAL_MS = 300;
+const MAX_REQUESTS = 10;
+/** The largest number that fits into an RTCP report. */
+const MAX_REPORTED_LOSS = 0x7fffff;
 
 export interface ProducerOptions {
   kind: MediaKind;
   clockRate: number;
   ssrc: number;
   rtxSsrc?: number;
-  /** The id under which its packets carry the audio level. */
+  /** The id of the header extension with the audio level. */
   levelExtension?: number;
 }
 
-/** One packet of a producer; `index` is its sequence number without rollovers. */
+/** A packet of a producer. `index` is the sequence number without rollovers. */
 export interface MediaPacket {
   index: number;
   marker: boolean;
@@ -32,27 +32,27 @@ export interface MediaPacket {
   position?: LayerPosition;
 }
 
-/** Where a producer's packets come from. */
+/** The sender of a producer's packets. */
 export interface Source {
   requestKeyFrame(): void;
-  requestAgain(sequences: number[]): void;
+  retransmit(sequences: number[]): void;
   close?(): void;
 }
 
-/** One published track: what has come of it, what is missing, and who gets it. */
+/** A published track. Receives its packets, requests lost ones, and passes them to the consumers. */
 export class Producer {
   readonly consumers = new Set<Consumer>();
   readonly flow = new Flow();
   paused = false;
-  /** How loud it was at most since the last look: 0 is the loudest, 127 silence. */
+  /** The highest audio level since the last check: 0 is the loudest, 127 is silence. */
   peakLevel = 127;
   #highest = -1;
   #first = 0;
-  #received = new Array<MediaPacket | undefined>(REMEMBERED);
-  /** How often each missing packet was asked for. */
+  #received = new Array<MediaPacket | undefined>(KEPT_PACKETS);
+  /** How often each missing packet was requested. */
   #missing = new Map<number, number>();
-  #keyFrameAsked = Number.NEGATIVE_INFINITY;
-  #keyFrameWanted = false;
+  #keyFrameRequestedAt = Number.NEGATIVE_INFINITY;
+  #isKeyFrameNeeded = false;
   #jitter = 0;
   #transit?: number;
   #senderReport?: { middle: number; at: number };
@@ -65,19 +65,19 @@ export class Producer {
   ) {}
 
   receive(header: RtpHeader, payload: Buffer) {
-    const again = header.ssrc === this.options.rtxSsrc;
-    if (again && payload.length < 2) return; // padding
-    const sequence = again ? payload.readUInt16BE(0) : header.sequenceNumber;
+    const isRetransmission = header.ssrc === this.options.rtxSsrc;
+    if (isRetransmission && payload.length < 2) return; // padding
+    const sequence = isRetransmission ? payload.readUInt16BE(0) : header.sequenceNumber;
     const index = Math.max(0, extendSequence(this.#highest < 0 ? sequence : this.#highest, sequence));
     if (!this.#isNew(index)) return;
     const { marker, timestamp } = header;
-    const content = again ? payload.subarray(2) : payload;
+    const content = isRetransmission ? payload.subarray(2) : payload;
     const position = this.options.kind === 'video' && content.length ? layerPosition(content) : undefined;
     const packet = { index, marker, timestamp, payload: content, position };
-    this.#received[index % REMEMBERED] = packet;
-    if (position?.startsKeyPicture) this.#keyFrameWanted = false;
+    this.#received[index % KEPT_PACKETS] = packet;
+    if (position?.startsKeyFrame) this.#isKeyFrameNeeded = false;
     this.flow.count(payload.length);
-    if (!again) this.#measureJitter(timestamp);
+    if (!isRetransmission) this.#measureJitter(timestamp);
     this.#measureLevel(header);
     for (const consumer of this.consumers) consumer.forward(packet);
   }
@@ -86,44 +86,43 @@ export class Producer {
     this.source.close?.();
   }
 
-  /** A packet that came lately, to send it again. */
+  /** Returns a recent packet for a retransmission. */
   packet(index: number): MediaPacket | undefined {
-    const packet = this.#received[index % REMEMBERED];
+    const packet = this.#received[index % KEPT_PACKETS];
     return packet?.index === index ? packet : undefined;
   }
 
-  /** Somebody needs a picture that can be decoded by itself. */
+  /** Requests a frame that can be decoded without earlier ones. */
   requestKeyFrame() {
-    this.#keyFrameWanted = this.options.kind === 'video';
-    this.#askForKeyFrame();
+    this.#isKeyFrameNeeded = this.options.kind === 'video';
+    this.#sendKeyFrameRequest();
   }
 
-  /** Asks again for what has not come yet. */
+  /** Repeats the requests for missing packets and key frames. */
   repeatRequests() {
-    this.#askForKeyFrame();
-    this.#askForMissing();
+    this.#sendKeyFrameRequest();
+    this.#requestMissing();
   }
 
-  #askForKeyFrame() {
+  #sendKeyFrameRequest() {
     const now = clock.elapsed();
-    if (!this.#keyFrameWanted || now - this.#keyFrameAsked < KEY_FRAME_PAUSE) return;
-    this.#keyFrameAsked = now;
+    if (!this.#isKeyFrameNeeded || now - this.#keyFrameRequestedAt < KEY_FRAME_INTERVAL_MS) return;
+    this.#keyFrameRequestedAt = now;
     this.source.requestKeyFrame();
   }
 
-  /** Packets that were asked for in vain are given up. */
-  #askForMissing() {
+  /** After several unsuccessful requests for a packet, requests a key frame instead. */
+  #requestMissing() {
     if (this.#missing.size === 0) return;
     for (const [index, times] of this.#missing) {
-      if (times < REPEATED_REQUESTS && index > this.#highest - REMEMBERED)
-        this.#missing.set(index, times + 1);
+      if (times < MAX_REQUESTS && index > this.#highest - KEPT_PACKETS) this.#missing.set(index, times + 1);
       else {
         this.#missing.delete(index);
         this.requestKeyFrame();
       }
     }
     if (this.options.kind === 'video') {
-      this.source.requestAgain([...this.#missing.keys()].map((index) => index & 0xffff));
+      this.source.retransmit([...this.#missing.keys()].map((index) => index & 0xffff));
     }
   }
 
@@ -132,7 +131,7 @@ export class Producer {
     for (const consumer of this.consumers) consumer.sendReport(info);
   }
 
-  /** What the publisher is told of how its packets arrive. */
+  /** Returns the RTCP receiver report for the publisher. */
   report(): RtcpReceiverInfo {
     const expected = this.#expected - this.#reported.expected;
     const lost = expected - (this.flow.packets - this.#reported.packets);
@@ -141,7 +140,7 @@ export class Producer {
     return new RtcpReceiverInfo({
       ssrc: this.options.ssrc,
       fractionLost: expected > 0 ? Math.min(255, Math.floor((Math.max(0, lost) / expected) * 256)) : 0,
-      packetsLost: Math.min(MOST_LOST, this.#lost),
+      packetsLost: Math.min(MAX_REPORTED_LOSS, this.#lost),
       highestSequence: Math.max(0, this.#highest) >>> 0,
       jitter: Math.round(this.#jitter),
       lsr: last?.middle ?? 0,
@@ -162,18 +161,18 @@ export class Producer {
     return Math.max(0, this.#expected - this.flow.packets);
   }
 
-  /** Notes what is missing before a packet; false for one that came already. */
+  /** Records the missing packets before this one. Returns `false` for a duplicate. */
   #isNew(index: number): boolean {
     if (this.#highest < 0) this.#first = this.#highest = index;
     else if (index <= this.#highest) return this.#missing.delete(index);
     const before = this.#highest;
     this.#highest = index;
-    if (index - before > LONGEST_GAP) {
+    if (index - before > MAX_GAP) {
       this.#missing.clear();
       this.requestKeyFrame();
     } else if (index - before > 1) {
       for (let missing = before + 1; missing < index; missing++) this.#missing.set(missing, 0);
-      this.#askForMissing();
+      this.#requestMissing();
     }
     return true;
   }

@@ -7,7 +7,7 @@ import { Handshake } from './Handshake';
 import { IceLite } from './ice';
 import { SRTP_PROFILES, Srtp } from './Srtp';
 
-/** Room for what arrives while the thread is busy. */
+/** Large enough for the packets that arrive while the thread is busy. */
 const BUFFER_SIZE = 4 * 1024 * 1024;
 
 interface Handlers {
@@ -16,16 +16,16 @@ interface Handlers {
   onRtcp(packet: Buffer): void;
 }
 
-/** One browser's connection: ICE checks, DTLS and encrypted media on one UDP socket. */
+/** The SFU's side of a WebRTC transport: ICE, DTLS and SRTP on one UDP socket. */
 export class Transport {
-  /** The share of packets that get lost each way: 1 when the far side's network is gone. */
+  /** The share of packets to lose in each direction, for tests. 1 simulates an outage. */
   loss = 0;
   readonly #ice = new IceLite();
   readonly #socket = createSocket({ type: 'udp4', recvBufferSize: BUFFER_SIZE, sendBufferSize: BUFFER_SIZE });
   #certificate!: RTCCertificate;
   #remote?: RemoteInfo;
   #dtls?: DtlsClient | DtlsServer;
-  /** What the DTLS stack writes to, and puts its own `onData` into. */
+  /** The connection of the DTLS library. It replaces `onData`. */
   readonly #dtlsLink = {
     type: 'udp' as const,
     address: { address: '127.0.0.1', family: 'IPv4', port: 0 },
@@ -34,7 +34,7 @@ export class Transport {
     send: async (packet: Buffer) => this.#send(packet),
     close: async () => {},
   };
-  #early: Buffer[] = [];
+  #earlyPackets: Buffer[] = [];
   #fingerprints: DtlsParameters['fingerprints'] = [];
   #handshake = new Handshake();
   #srtp?: Srtp;
@@ -51,7 +51,9 @@ export class Transport {
 
   async open(): Promise<TransportDescription> {
     this.#socket.on('message', (packet, from) => this.#receive(packet, from));
-    await new Promise<void>((done, fail) => this.#socket.on('error', fail).bind(0, '127.0.0.1', done));
+    await new Promise<void>((resolve, reject) =>
+      this.#socket.on('error', reject).bind(0, '127.0.0.1', resolve),
+    );
     const { address: ip, port } = this.#socket.address() as AddressInfo;
     this.#certificate = await RTCDtlsTransport.SetupCertificate();
     const host = { foundation: 'udpcandidate', priority: 1076302079, type: 'host', protocol: 'udp' } as const;
@@ -65,7 +67,7 @@ export class Transport {
 
   restartIce = () => this.#ice.restart();
 
-  /** Starts DTLS, in the role that the far side leaves. */
+  /** Starts DTLS. The browser has chosen the other role. */
   connect({ role, fingerprints }: DtlsParameters) {
     if (this.#dtls || this.#closed) return;
     const { certPem, privateKey, signatureHash } = this.#certificate;
@@ -82,16 +84,16 @@ export class Transport {
     this.#dtls = dtls;
     this.#fingerprints = fingerprints;
     dtls.onConnect.subscribe(() => this.#startMedia());
-    for (const packet of this.#early) this.#dtlsLink.onData(packet);
-    if (this.#remote) this.#sayHello();
+    for (const packet of this.#earlyPackets) this.#dtlsLink.onData(packet);
+    if (this.#remote) this.#startDtls();
   }
 
   sendRtp(header: RtpHeader, payload: Buffer) {
-    if (this.#srtp) this.#send(this.#srtp.sealRtp(header, payload));
+    if (this.#srtp) this.#send(this.#srtp.encryptRtp(header, payload));
   }
 
   sendRtcp(packet: Buffer) {
-    if (this.#srtp) this.#send(this.#srtp.sealRtcp(packet));
+    if (this.#srtp) this.#send(this.#srtp.encryptRtcp(packet));
   }
 
   close() {
@@ -100,11 +102,11 @@ export class Transport {
     this.#socket.close();
   }
 
-  #sayHello() {
+  #startDtls() {
     if (this.#dtls instanceof DtlsClient) this.#dtls.connect().catch(() => this.close());
   }
 
-  /** The keys are there, and the far side is who it was said to be. */
+  /** Starts media after the handshake, if the browser has the certificate that the signalling has announced. */
   #startMedia() {
     if (!this.#dtls?.remoteCertificate || this.#srtp || this.#closed) return;
     const digest = createHash('sha256').update(this.#dtls.remoteCertificate).digest('hex');
@@ -120,7 +122,7 @@ export class Transport {
     }
   }
 
-  /** The first byte tells ICE, DTLS and media apart, the second RTCP from RTP. */
+  /** The first byte distinguishes ICE, DTLS and media, and the second RTCP and RTP. */
   #receive(packet: Buffer, from: RemoteInfo) {
     if (Math.random() < this.loss) return;
     const [first = 0, second = 0] = packet;
@@ -128,35 +130,35 @@ export class Transport {
     if (first >= 20 && first < 64) {
       for (const record of attempt(() => this.#handshake.take(packet)) ?? []) {
         if (this.#dtls) attempt(() => this.#dtlsLink.onData(record));
-        else this.#early.push(record);
+        else this.#earlyPackets.push(record);
       }
     } else if (first >= 128 && first < 192) {
-      /** Who sends media has finished the handshake: its last message may get lost, and is not repeated. */
+      /** The browser sends media only after the handshake. Its last message may have been lost, and isn't repeated. */
       if (!this.#srtp) attempt(() => this.#startMedia());
       if (second >= 192 && second < 224) {
-        const report = attempt(() => this.#srtp?.openRtcp(packet));
+        const report = attempt(() => this.#srtp?.decryptRtcp(packet));
         if (report) this.handlers.onRtcp(report);
       } else {
-        const media = attempt(() => this.#srtp?.openRtp(packet));
+        const media = attempt(() => this.#srtp?.decryptRtp(packet));
         if (media) this.handlers.onRtp(media.header, media.payload);
       }
     }
   }
 
   #receiveCheck(packet: Buffer, from: RemoteInfo) {
-    const check = this.#ice.answer(packet, from);
+    const check = this.#ice.respond(packet, from);
     if (!check) return;
     const first = !this.#remote;
-    if (first || check.chosen) this.#remote = from;
-    this.#socket.send(check.answer, from.port, from.address);
-    if (first) this.#sayHello();
+    if (first || check.isNominated) this.#remote = from;
+    this.#socket.send(check.response, from.port, from.address);
+    if (first) this.#startDtls();
   }
 }
 
-/** A packet that cannot be opened is not from the far side, or damaged: as good as lost. */
-function attempt<T>(open: () => T): T | undefined {
+/** Ignores packets that can't be decrypted or parsed. */
+function attempt<T>(read: () => T): T | undefined {
   try {
-    return open();
+    return read();
   } catch {
     return undefined;
   }

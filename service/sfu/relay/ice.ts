@@ -3,9 +3,9 @@ import type { RemoteInfo } from 'node:dgram';
 import { classes, Message, methods, parseMessage } from 'werift';
 import type { IceParameters } from '../../../src/sfu/records/transport';
 
-/** The lite side of ICE: it only answers the far side's checks. */
+/** An ICE-lite agent. It only responds to the browser's connectivity checks. */
 export class IceLite {
-  /** The newest first. The ones before stay good until the far side uses the new ones. */
+  /** The newest first. Older ones stay valid until the browser uses the new ones. */
   #credentials = [newCredentials()];
 
   get parameters() {
@@ -17,8 +17,11 @@ export class IceLite {
     return this.parameters;
   }
 
-  /** Answers a check, if it is one of ours; `chosen` says whether the far side settled on this address. */
-  answer(packet: Buffer, from: RemoteInfo): { answer: Buffer; chosen: boolean } | undefined {
+  /**
+   * Returns the response to a connectivity check, or `undefined` for other packets. `isNominated`: the browser has selected this
+   * address.
+   */
+  respond(packet: Buffer, from: RemoteInfo): { response: Buffer; isNominated: boolean } | undefined {
     const user: unknown = parseMessage(packet)?.getAttributeValue('USERNAME');
     const used = this.#credentials.findIndex(({ usernameFragment }) =>
       String(user).startsWith(`${usernameFragment}:`),
@@ -27,11 +30,11 @@ export class IceLite {
     const check = password && parseMessage(packet, password);
     if (!check || check.messageMethod !== methods.BINDING || check.messageClass !== classes.REQUEST) return;
     this.#credentials.length = used + 1;
-    const answer = new Message(methods.BINDING, classes.RESPONSE, check.transactionId)
+    const response = new Message(methods.BINDING, classes.RESPONSE, check.transactionId)
       .setAttribute('XOR-MAPPED-ADDRESS', [from.address, from.port])
       .addMessageIntegrity(password)
       .addFingerprint();
-    return { answer: answer.bytes, chosen: check.attributesKeys.includes('USE-CANDIDATE') };
+    return { response: response.bytes, isNominated: check.attributesKeys.includes('USE-CANDIDATE') };
   }
 }
 

@@ -2,33 +2,33 @@ import type { Worker } from 'node:worker_threads';
 import type { MediaRelay } from './MediaRelay';
 import { startThread } from './startThread';
 
-/** The relay as it is called from the service's thread: calls arrive in their order. */
+/** The relay as the service's thread sees it. Calls are processed in order. */
 export type RemoteRelay = {
   [Name in keyof MediaRelay]: (
     ...args: Parameters<MediaRelay[Name]>
   ) => Promise<Awaited<ReturnType<MediaRelay[Name]>>>;
 };
 
-type Message = { speaking: string[] } | { id: number; answer: unknown };
+type Message = { speaking: string[] } | { id: number; result: unknown };
 
-/** Threads whose relay has nothing left to do: the next one needs no new thread, which takes a second. */
+/** Unused threads. They are kept, because a new one takes a second to start. */
 const idle: Worker[] = [];
-/** Counts on from one relay of a thread to the next: what the last one was late to answer is nobody's answer. */
+/** Shared by all relays, so that a late result of a previous relay isn't assigned to a new call. */
 let calls = 0;
 
 export function startRelay(onSpeaking: (producerIds: string[]) => void) {
   const worker = idle.pop() ?? startThread(new URL('./thread.ts', import.meta.url));
   worker.ref();
-  const waiting = new Map<number, (answer: unknown) => void>();
+  const pending = new Map<number, (result: unknown) => void>();
   worker.on('message', (message: Message) => {
     if ('speaking' in message) return onSpeaking(message.speaking);
-    waiting.get(message.id)?.(message.answer);
-    waiting.delete(message.id);
+    pending.get(message.id)?.(message.result);
+    pending.delete(message.id);
   });
   const call = (name: string, args: unknown[]) =>
-    new Promise((answer) => {
+    new Promise((resolve) => {
       const id = ++calls;
-      waiting.set(id, answer);
+      pending.set(id, resolve);
       worker.postMessage({ id, name, args });
     });
   const relay = new Proxy({} as RemoteRelay, {

@@ -3,12 +3,12 @@ import { readdirSync, readFileSync } from 'node:fs';
 const folder = new URL('./recordings/', import.meta.url);
 
 export interface Recording {
-  /** Frames a second. */
+  /** Frames per second. */
   rate: number;
   frames: Buffer[];
 }
 
-/** Reads the encoded frames of an IVF file: a header of 32 bytes, then 12 before each frame. */
+/** Reads the encoded frames of an IVF file. Its header has 32 bytes, and that of each frame 12. */
 function read(name: string): Recording {
   const file = readFileSync(new URL(name, folder));
   const frames: Buffer[] = [];
@@ -20,16 +20,16 @@ function read(name: string): Recording {
   return { rate: file.readUInt32LE(16), frames };
 }
 
-let people: Recording[] | undefined;
-let voice: Recording | undefined;
-let shown = 0;
+let videos: Recording[] | undefined;
+let voiceRecording: Recording | undefined;
+let usedVideos = 0;
 
-/** Another of the recorded people each time. */
-export function nextPerson(): Recording {
-  people ??= readdirSync(folder)
+/** Returns the recorded videos in turn. */
+export function nextVideo(): Recording {
+  videos ??= readdirSync(folder)
     .filter((name) => name.startsWith('person'))
     .map(read);
-  return people[shown++ % people.length]!;
+  return videos[usedVideos++ % videos.length]!;
 }
 
-export const aVoice = () => (voice ??= read('voice.ivf'));
+export const voice = () => (voiceRecording ??= read('voice.ivf'));

@@ -7,27 +7,27 @@ import { Handshake } from './Handshake';
 import { Producer } from './Producer';
 import type { Transport } from './Transport';
 
-const SOURCE = 10;
-const REPEATED = 11;
+const SSRC = 10;
+const RTX_SSRC = 11;
 
 let time: TestTime;
-let asked: (number[] | 'key frame')[];
-let got: { header: RtpHeader; payload: Buffer }[];
+let requested: (number[] | 'key frame')[];
+let forwarded: { header: RtpHeader; payload: Buffer }[];
 let producer: Producer;
 let consumer: Consumer;
 
 beforeEach(() => {
   time = new TestTime();
-  asked = [];
-  got = [];
+  requested = [];
+  forwarded = [];
   producer = new Producer(
     'camera',
-    { kind: 'video', clockRate: 90_000, ssrc: SOURCE, rtxSsrc: REPEATED },
-    { requestKeyFrame: () => asked.push('key frame'), requestAgain: (lost) => asked.push(lost) },
+    { kind: 'video', clockRate: 90_000, ssrc: SSRC, rtxSsrc: RTX_SSRC },
+    { requestKeyFrame: () => requested.push('key frame'), retransmit: (lost) => requested.push(lost) },
   );
   const transport = {
     connected: true,
-    sendRtp: (header: RtpHeader, payload: Buffer) => got.push({ header, payload }),
+    sendRtp: (header: RtpHeader, payload: Buffer) => forwarded.push({ header, payload }),
   } as unknown as Transport;
   const rtx = { ssrc: 21, payloadType: 102 };
   consumer = new Consumer(producer, transport, { ssrc: 20, payloadType: 101, rtx, layer: 1 });
@@ -35,13 +35,13 @@ beforeEach(() => {
 });
 afterEach(() => clock.use());
 
-/** One picture of three layers, a packet each; the last one ends it. */
-function picture(first: number, { key = false, lost = [] as number[] } = {}) {
+/** Receives a frame with three layers, each in one packet. */
+function receiveFrame(first: number, { key = false, lost = [] as number[] } = {}) {
   for (const layer of [0, 1, 2]) {
     if (lost.includes(layer)) continue;
     const flags = 0x20 | 0x0c | (key ? 0 : 0x40);
     const header = new RtpHeader({
-      ssrc: SOURCE,
+      ssrc: SSRC,
       sequenceNumber: (first + layer) & 0xffff,
       marker: layer === 2,
     });
@@ -49,23 +49,23 @@ function picture(first: number, { key = false, lost = [] as number[] } = {}) {
   }
 }
 
-const numbers = () => got.map(({ header }) => header.sequenceNumber);
+const numbers = () => forwarded.map(({ header }) => header.sequenceNumber);
 
-test('a receiver gets its layers from the first key picture on, numbered without gaps', () => {
-  picture(65_530);
-  expect(got).toEqual([]);
-  picture(65_533, { key: true });
-  picture(0);
+test('forwards the requested layers from the first key frame, with sequence numbers without gaps', () => {
+  receiveFrame(65_530);
+  expect(forwarded).toEqual([]);
+  receiveFrame(65_533, { key: true });
+  receiveFrame(0);
   expect(numbers()).toEqual([1, 2, 3, 4].map((number) => number + numbers()[0]! - 1));
-  expect(got.map(({ payload }) => payload[3])).toEqual([0, 1, 0, 1]);
-  expect(got.map(({ header }) => header.marker)).toEqual([false, true, false, true]);
+  expect(forwarded.map(({ payload }) => payload[3])).toEqual([0, 1, 0, 1]);
+  expect(forwarded.map(({ header }) => header.marker)).toEqual([false, true, false, true]);
 });
 
-test('what was lost on the way in is asked for, takes its place when it comes, and is given up at last', async () => {
-  picture(100, { key: true });
-  picture(103, { lost: [0] });
-  expect(asked.pop()).toEqual([103]);
-  const header = new RtpHeader({ ssrc: REPEATED, sequenceNumber: 7 });
+test('requests lost packets of a publisher, and finally a key frame', async () => {
+  receiveFrame(100, { key: true });
+  receiveFrame(103, { lost: [0] });
+  expect(requested.pop()).toEqual([103]);
+  const header = new RtpHeader({ ssrc: RTX_SSRC, sequenceNumber: 7 });
   const payload = Buffer.of(0, 103, 0x20 | 0x0c | 0x40, 0, 103, 0);
   producer.receive(header, payload);
   producer.receive(header, payload);
@@ -77,34 +77,34 @@ test('what was lost on the way in is asked for, takes its place when it comes, a
   expect(producer.stats()).toMatchObject({ packetsLost: 0, packetCount: 6 });
 
   await time.advance(300);
-  asked = [];
-  picture(106, { lost: [1] });
+  requested = [];
+  receiveFrame(106, { lost: [1] });
   for (let times = 0; times < 12; times++) producer.repeatRequests();
   await time.advance(300);
-  expect(asked).toContain('key frame');
+  expect(requested).toContain('key frame');
   expect(producer.report()).toMatchObject({ packetsLost: 1 });
 });
 
-test('what was lost on the way out is sent again under its old number', () => {
-  picture(100, { key: true });
-  picture(103);
+test('retransmits packets that a receiver has lost', () => {
+  receiveFrame(100, { key: true });
+  receiveFrame(103);
   const [, , lost] = numbers();
-  consumer.repeat([lost!, 9999]);
-  const { header, payload } = got.pop()!;
+  consumer.retransmit([lost!, 9999]);
+  const { header, payload } = forwarded.pop()!;
   expect(header).toMatchObject({ ssrc: 21, payloadType: 102 });
   expect([payload.readUInt16BE(0), payload[4]]).toEqual([lost, 103]);
-  expect(got).toHaveLength(4);
+  expect(forwarded).toHaveLength(4);
 });
 
-test('numbers that jump about can still be reported', () => {
-  for (let first = 0; first < 600 * 30_000; first += 30_000) picture(first);
+test('reports a loss that is larger than the maximum of RTCP', () => {
+  for (let first = 0; first < 600 * 30_000; first += 30_000) receiveFrame(first);
   const report = new RtcpRrPacket({ ssrc: 1, reports: [producer.report()] });
   expect(() => report.serialize()).not.toThrow();
 });
 
-test('of a handshake the DTLS stack gets each message whole, once and in its place', () => {
+test('reassembles handshake messages, and removes duplicates', () => {
   const text = ['hello', 'key'];
-  /** One packet with these parts of messages: number, from, to. */
+  /** Returns a packet with these parts of messages. */
   const packet = (...parts: [number: number, from: number, to: number][]) => {
     const messages = parts.map(([number, from, to]) => {
       const header = Buffer.from([1, 0, 0, text[number]!.length, 0, number, 0, 0, from, 0, 0, to - from]);
@@ -122,7 +122,7 @@ test('of a handshake the DTLS stack gets each message whole, once and in its pla
   expect(taken([0, 0, 2])).toEqual([]);
   expect(taken([1, 0, 3])).toEqual([]);
   expect(taken([0, 0, 2], [0, 2, 5])).toEqual(['hello']);
-  /** Who has not heard the answer says it again. */
+  /** The browser repeats its last message if the response was lost. */
   expect(taken([0, 0, 5], [1, 0, 3])).toEqual(['hello', 'key']);
   expect(taken([0, 0, 5])).toEqual([]);
 });

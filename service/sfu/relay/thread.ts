@@ -1,15 +1,15 @@
 import { parentPort } from 'node:worker_threads';
 import { MediaRelay } from './MediaRelay';
 
-/** Runs a relay on a thread of its own, so that nothing else in the service holds its packets up. */
+/** Runs the relay in a worker thread, so that requests to the service don't delay media packets. */
 const port = parentPort!;
 const relay = new MediaRelay((speaking) => port.postMessage({ speaking }));
 
-/** A handshake gone wrong must not end all connections. */
-process.on('uncaughtException', (error) => console.error('The relay goes on after', error));
+/** An error in one transport must not end the others. */
+process.on('uncaughtException', (error) => console.error('error in the media relay:', error));
 
 port.on('message', async ({ id, name, args }: { id: number; name: keyof MediaRelay; args: unknown[] }) => {
   const call = async () => (relay[name] as (...args: unknown[]) => unknown)(...args);
-  const answer = await call().catch((error) => console.error(`The relay refuses ${name}:`, error));
-  port.postMessage({ id, answer });
+  const result = await call().catch((error) => console.error(`${name} failed in the media relay:`, error));
+  port.postMessage({ id, result });
 });

@@ -5,15 +5,15 @@ import type { Variant } from '../variants';
 import { type MediaStatus, Sfu, type SfuHost } from './index';
 import { signallingUrl } from './testing';
 
-/** An SFU without the rest of the service, for tests; `told` is what the rest would have heard from it. */
+/** Starts an SFU without the meeting service, for tests. `reported` lists its notifications to the service. */
 export async function startSfu() {
-  const told: { event: string; peerId: string; status?: MediaStatus | number }[] = [];
+  const reported: { event: string; peerId: string; status?: MediaStatus | number }[] = [];
   const server = createServer();
   const host: SfuHost = {
-    joined: (_, peerId) => told.push({ event: 'joined', peerId }),
-    mediaStatus: (_, peerId, status) => told.push({ event: 'mediaStatus', peerId, status }),
+    joined: (_, peerId) => reported.push({ event: 'joined', peerId }),
+    mediaStatus: (_, peerId, status) => reported.push({ event: 'mediaStatus', peerId, status }),
     mayPublish: () => true,
-    left: (_, peerId, status) => told.push({ event: 'left', peerId, status }),
+    left: (_, peerId, status) => reported.push({ event: 'left', peerId, status }),
   };
   const variants = new Set<Variant>();
   const sfu = new Sfu(server, host, { ...defaultDependencies, variants });
@@ -24,5 +24,5 @@ export async function startSfu() {
     await sfu.close();
     server.close();
   };
-  return { sfu, variants, told, port: (server.address() as AddressInfo).port, address, close };
+  return { sfu, variants, reported, port: (server.address() as AddressInfo).port, address, close };
 }

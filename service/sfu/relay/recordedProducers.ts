@@ -1,36 +1,36 @@
 import { RtpHeader } from 'werift';
 import { clock } from '../../../src/core/clock';
 import { Producer, type Source } from './Producer';
-import { aVoice, nextPerson } from './recordings';
+import { nextVideo, voice } from './recordings';
 
 const PACKET_SIZE = 1100;
 const SPEAKING_LEVEL = 25;
 const LEVEL_EXTENSION = 1;
-const LONGEST_SILENCE = 20_000;
-const MOST_SPEAKING = 2;
+const MAX_SILENCE_MS = 20_000;
+const MAX_SPEAKERS = 2;
 
-/** Somebody who is seen without a browser: the recorded picture runs while anybody watches. */
-export function filmedProducer(id: string): Producer {
-  const { rate, frames } = nextPerson();
+/** A producer that sends a recorded video while it has consumers. */
+export function recordedVideo(id: string): Producer {
+  const { rate, frames } = nextVideo();
   let running: AbortController | undefined;
   let frame = 0;
-  let pictures = 0;
+  let sentFrames = 0;
   let sequenceNumber = 0;
   const stop = () => {
     running?.abort();
     running = undefined;
   };
-  const show = () => {
+  const sendFrame = () => {
     if (producer.consumers.size === 0) return stop();
-    const timestamp = (pictures * 90_000) / rate;
-    for (const payload of vp9Packets(frames[frame]!, pictures, frame === 0)) {
+    const timestamp = (sentFrames * 90_000) / rate;
+    for (const payload of vp9Packets(frames[frame]!, sentFrames, frame === 0)) {
       const marker = (payload[0]! & 0x04) !== 0;
       producer.receive(
         new RtpHeader({ sequenceNumber: sequenceNumber++ & 0xffff, timestamp, marker }),
         payload,
       );
     }
-    pictures++;
+    sentFrames++;
     frame = (frame + 1) % frames.length;
   };
   const source: Source = {
@@ -38,37 +38,37 @@ export function filmedProducer(id: string): Producer {
       frame = 0;
       if (running) return;
       running = new AbortController();
-      clock.every(1000 / rate, show, running.signal);
+      clock.every(1000 / rate, sendFrame, running.signal);
     },
-    requestAgain() {},
+    retransmit() {},
     close: stop,
   };
   const producer = new Producer(id, { kind: 'video', clockRate: 90_000, ssrc: 0 }, source);
   return producer;
 }
 
-/** Somebody who is heard without a browser: speaks now and then, and lets others finish. */
-export function speakingProducer(id: string): Producer {
-  const life = new AbortController();
+/** A producer that sends a recorded voice from time to time. At most two of them speak at once. */
+export function recordedAudio(id: string): Producer {
+  const abortController = new AbortController();
   const producer = new Producer(
     id,
     { kind: 'audio', clockRate: 48_000, ssrc: 0, levelExtension: LEVEL_EXTENSION },
-    { requestKeyFrame() {}, requestAgain() {}, close: () => life.abort() },
+    { requestKeyFrame() {}, retransmit() {}, close: () => abortController.abort() },
   );
-  converse(producer, life.signal);
+  converse(producer, abortController.signal);
   return producer;
 }
 
-let speaking = 0;
+let speakers = 0;
 
 async function converse(producer: Producer, abortSignal: AbortSignal) {
-  const { rate, frames } = aVoice();
+  const { rate, frames } = voice();
   const extensions = [{ id: LEVEL_EXTENSION, payload: Buffer.of(SPEAKING_LEVEL) }];
   const started = clock.elapsed();
   let sequenceNumber = 0;
   do {
-    if (speaking >= MOST_SPEAKING) continue;
-    speaking++;
+    if (speakers >= MAX_SPEAKERS) continue;
+    speakers++;
     for (const frame of frames) {
       const timestamp = Math.round((clock.elapsed() - started) * 48);
       producer.receive(
@@ -77,18 +77,18 @@ async function converse(producer: Producer, abortSignal: AbortSignal) {
       );
       if (!(await clock.sleep(1000 / rate, abortSignal))) break;
     }
-    speaking--;
-  } while (await clock.sleep(Math.random() * LONGEST_SILENCE, abortSignal));
+    speakers--;
+  } while (await clock.sleep(Math.random() * MAX_SILENCE_MS, abortSignal));
 }
 
-/** Splits a frame; each packet begins with its place in the frame and the picture's number. */
-function vp9Packets(frame: Buffer, picture: number, key: boolean): Buffer[] {
+/** Splits a frame into packets, each with a VP9 payload descriptor. */
+function vp9Packets(frame: Buffer, pictureId: number, isKeyFrame: boolean): Buffer[] {
   const packets: Buffer[] = [];
   for (let at = 0; at < frame.length; at += PACKET_SIZE) {
     const starts = at === 0 ? 0x08 : 0;
     const ends = at + PACKET_SIZE >= frame.length ? 0x04 : 0;
-    const flags = 0x80 | (key ? 0 : 0x40) | starts | ends;
-    const number = Buffer.of(flags, 0x80 | ((picture >> 8) & 0x7f), picture & 0xff);
+    const flags = 0x80 | (isKeyFrame ? 0 : 0x40) | starts | ends;
+    const number = Buffer.of(flags, 0x80 | ((pictureId >> 8) & 0x7f), pictureId & 0xff);
     packets.push(Buffer.concat([number, frame.subarray(at, at + PACKET_SIZE)]));
   }
   return packets;
