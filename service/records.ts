@@ -44,7 +44,8 @@ export function entryReply(server: MeetingServer, meeting: Meeting, member: Memb
   const settings = settingsWithHost(meeting);
   const { participant_join_mute_type: mute, is_mute_all, is_open_participant_video_when_join } = settings;
   const isHost = member.role === Role.host;
-  const muted = is_mute_all || mute === 1 || (mute === 2 && meeting.members.size > 6);
+  const isMutedByHost = server.store.presence.get(member.memid)?.muted;
+  const muted = isMutedByHost || is_mute_all || mute === 1 || (mute === 2 && meeting.members.size > 6);
   return {
     conf: meetingRecord(server, { ...meeting, settings }),
     mem: member,
