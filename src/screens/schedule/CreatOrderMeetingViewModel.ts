@@ -166,6 +166,7 @@ export class CreatOrderMeetingViewModel {
   async #saveOrder() {
     if (this.#unconfirmed) {
       const created = await loadCreated(this.#unconfirmed);
+      if (this.page.signal.aborted) return created;
       if (created.ok) this.#original.value = created.value;
       else if (created.error !== NOT_FOUND) return created;
       this.#unconfirmed = undefined;
