@@ -83,6 +83,18 @@ test('all members see the drawings of the sharer, and draw as well while the sha
   await expect.poll(() => wang.locator('video').count()).toBe(0);
 });
 
+test('a whiteboard stays open and shared when the SFU restarts', async () => {
+  const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
+  await shareBoard(zhang, '黑色');
+  await board(zhang).waitFor();
+  await draw(zhang, 0.2);
+  await expect.poll(() => redLines(li)).toEqual([0.2]);
+  await app.dev('sfu', { restart: true });
+  await expect.poll(() => redLines(li)).toEqual([]);
+  await draw(zhang, 0.5);
+  await expect.poll(() => redLines(li)).toEqual([0.2, 0.5]);
+});
+
 test('a whiteboard closes when another member shares, when the host ends it, and when the SFU rejects it', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');

@@ -16,7 +16,7 @@ export class EarlyCaptures {
   constructor(private devices: MediaDevices) {}
 
   begin(source: Source, wanted: AbortSignal) {
-    const early = { track: source.capture(this.devices, wanted), isAllowed: false, hasFailed: false };
+    const early = { track: source.capture(this.devices), isAllowed: false, hasFailed: false };
     this.#captures.set(source, early);
     onAbort(wanted, () => {
       // after `take`, the producer stops the track

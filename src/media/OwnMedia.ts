@@ -153,8 +153,7 @@ export class OwnMedia {
   muteMyVideo = () => this.#switchOff('webcam');
   startShareScreen = () => this.#switchOn(sources.screen);
   /** Shares a video track of images that the application draws, such as the whiteboard. */
-  startShareImage = (capture: (wanted: AbortSignal) => Promise<MediaStreamTrack>) =>
-    this.#switchOn({ ...pictures, capture: (_, wanted) => capture(wanted) });
+  startShareImage = (capture: () => Promise<MediaStreamTrack>) => this.#switchOn({ ...pictures, capture });
   stopShare = () => this.#switchOff('screen');
 
   switchToNextCamera(): Promise<Outcome> {
@@ -219,7 +218,7 @@ export class OwnMedia {
     if (unsupported) return failed(unsupported);
     if (!this.signalClient.connected.value) return failed(texts.failed);
     try {
-      const coming = this.#early.take(source) ?? source.capture(this.devices, wanted);
+      const coming = this.#early.take(source) ?? source.capture(this.devices);
       const track = await unlessAborted(wanted, coming, (late) => late?.stop());
       if (!track) return done;
       slot.close();

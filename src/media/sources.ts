@@ -34,8 +34,8 @@ const shared: Partial<RtpEncodingParameters> = {
 };
 
 export interface Source {
-  /** `wanted` is aborted when the user switches the source off. Returns `undefined` if the user closes the dialog. */
-  capture: (devices: MediaDevices, wanted: AbortSignal) => Promise<MediaStreamTrack | undefined>;
+  /** Returns `undefined` if the user closes the dialog. */
+  capture: (devices: MediaDevices) => Promise<MediaStreamTrack | undefined>;
   /** The browser asks the user each time what to capture. */
   isChosen?: boolean;
   sending: Omit<ProduceOptions, 'track' | 'codec'> & { appData: ProducerAppData };

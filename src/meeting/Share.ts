@@ -75,10 +75,8 @@ export class Share {
   startScreenSharing = (confirm: () => Promise<boolean>) =>
     this.#start(() => this.#own.startShareScreen(), confirm);
   /** Shares the images that `capture` returns, such as those of the whiteboard. After an outage, it is called again. */
-  startImageSharing = (
-    confirm: () => Promise<boolean>,
-    capture: (abortSignal: AbortSignal) => Promise<MediaStreamTrack>,
-  ) => this.#start(() => this.#own.startShareImage(capture), confirm);
+  startImageSharing = (confirm: () => Promise<boolean>, capture: () => Promise<MediaStreamTrack>) =>
+    this.#start(() => this.#own.startShareImage(capture), confirm);
 
   async stopSharing(): Promise<void> {
     await this.#own.stopShare();

@@ -59,16 +59,18 @@ export class PresenterBoard extends Artboard {
   }
 
   async #share(boardCapture: BoardCapture) {
-    const capture = async (wanted: AbortSignal) => {
-      onAbort(wanted, () => this.opened.close());
-      return boardCapture.track();
-    };
-    const isShared = await this.meeting.share.startImageSharing(
+    const { share } = this.meeting;
+    await share.startImageSharing(
       () => confirmTakeOver(this.abortSignal),
-      capture,
+      async () => boardCapture.track(),
     );
     this.isStarting.value = false;
-    if (!isShared) this.opened.close();
+    // an outage interrupts the share, but the user still wants it
+    const isOver = computed(() => !share.isWanted.value);
+    onAbort(
+      this.abortSignal,
+      whileTrue(isOver, () => this.opened.close()),
+    );
   }
 
   async letViewersEdit(isAllowed: boolean) {
