@@ -81,7 +81,10 @@ export class Peer {
     return type === undefined ? 0 : this.subscriptions(type).get(owner.id);
   }
 
-  /** Removes it from the room, and closes its connection. "conferenceReleased" tells the client that this isn't an outage. */
+  /**
+   * Removes it from the room, and closes its connection. "conferenceReleased" tells the client that this isn't an
+   * outage.
+   */
   end() {
     if (this.signal.aborted) return;
     this.#abortController.abort();

@@ -94,8 +94,8 @@ export class Room {
   }
 
   /**
-   * After a reconnect, offers all streams again that the peer hadn't accepted before. The client now assumes that others subscribe
-   * to its camera, so that is recorded here as well.
+   * After a reconnect, offers all streams again that the peer hadn't accepted before. The client now assumes that
+   * others subscribe to its camera, so that is recorded here as well.
    */
   resume(peer: Peer) {
     for (const publication of peer.publications.values()) publication.watched = true;

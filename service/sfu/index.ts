@@ -16,8 +16,8 @@ import { Signalling } from './Signalling';
 export type { MediaStatus, SfuHost } from './SfuHost';
 
 /**
- * A fault that a test has requested. It affects the next requests or notifications of a method. With the method `connect`, the SFU
- * closes new connections at once.
+ * A fault that a test has requested. It affects the next requests or notifications of a method. With the method
+ * `connect`, the SFU closes new connections at once.
  */
 export interface Failure {
   method: string;
@@ -30,7 +30,9 @@ export interface Failure {
 
 /** A member without a connection leaves the meeting after this time, also if the SFU has removed the peer earlier. */
 const MEMBER_TIMEOUT_MS = 120_000;
-/** With the variant `exclusivePeer`, the time between the response to "leave" and the end of the member's connections. */
+/**
+ * With the variant `exclusivePeer`, the time between the response to "leave" and the end of the member's connections.
+ */
 const REMOVAL_DELAY_MS = 300;
 
 /** The SFU: signalling and media relay of all rooms. It accepts WebSocket connections to `/sfu/` of `server`. */
@@ -71,8 +73,8 @@ export class Sfu {
   }
 
   /**
-   * Adds a simulated member to a room, or switches its camera and microphone. It sends a recorded video, and speaks from time to
-   * time.
+   * Adds a simulated member to a room, or switches its camera and microphone. It sends a recorded video, and speaks
+   * from time to time.
    */
   addSource(roomId: string, peerId: string, { displayName = '', camera = false, microphone = false }) {
     const room = this.#room(roomId);
@@ -118,8 +120,8 @@ export class Sfu {
   }
 
   /**
-   * Removes the room of a meeting that has ended, so that the next meeting with this id gets a new one. Returns a function that
-   * disconnects the remaining peers.
+   * Removes the room of a meeting that has ended, so that the next meeting with this id gets a new one. Returns a
+   * function that disconnects the remaining peers.
    */
   releaseRoom(roomId: string) {
     const room = this.#rooms.get(roomId);
@@ -265,7 +267,10 @@ export class Sfu {
   }
 }
 
-/** Opens the connection and closes it with "conferenceReleased", because a browser doesn't tell a page why a connection failed. */
+/**
+ * Opens the connection and closes it with "conferenceReleased", because a browser doesn't tell a page why a connection
+ * failed.
+ */
 function reject(socket: WebSocket) {
   socket.on('error', () => socket.terminate());
   socket.send(JSON.stringify({ notification: true, method: 'conferenceReleased', data: {} }));

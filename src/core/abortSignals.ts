@@ -13,7 +13,8 @@ export function anySignal(...signals: (AbortSignal | undefined)[]): AbortSignal 
 
 /**
  * Cancels the previous attempt when the next one starts. Example: a search that is sent again after each key press.
- * `next` returns the signal of a new attempt. It is aborted when the next attempt starts, and when the owner's signal is.
+ * `next` returns the signal of a new attempt. It is aborted when the next attempt starts, and when the owner's signal
+ * is.
  */
 export class Attempts {
   #current?: AbortController;
@@ -35,8 +36,8 @@ export class Attempts {
 }
 
 /**
- * Resolves like `coming`, or to `undefined` as soon as `abortSignal` is aborted. A value that comes after that is passed to
- * `discard`, which can stop a camera, for example.
+ * Resolves like `coming`, or to `undefined` as soon as `abortSignal` is aborted. A value that comes after that is
+ * passed to `discard`, which can stop a camera, for example.
  */
 export function unlessAborted<T>(
   abortSignal: AbortSignal,
@@ -60,8 +61,8 @@ export function onAbort(abortSignal: AbortSignal, run: () => void) {
 }
 
 /**
- * Calls `run` each time `condition` becomes true, and at once if it already is. The signal that `run` gets is aborted when
- * `condition` becomes false. Returns a function that stops this.
+ * Calls `run` each time `condition` becomes true, and at once if it already is. The signal that `run` gets is aborted
+ * when `condition` becomes false. Returns a function that stops this.
  */
 export const whileTrue = (condition: ReadonlySignal<boolean>, run: (abortSignal: AbortSignal) => void) =>
   effect(() => {

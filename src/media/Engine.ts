@@ -19,7 +19,10 @@ import { RECONNECT_TIMEOUT_MS, waitFor, waitForRetry } from './waitFor';
 
 const log = logger('Engine');
 
-/** If the SFU can't be reached for longer, the service is asked for the URL again: the room may be on another SFU by now. */
+/**
+ * If the SFU can't be reached for longer, the service is asked for the URL again: the room may be on another SFU by
+ * now.
+ */
 const RESUME_TIMEOUT_MS = 5000;
 const RETRY_DELAY_MS = 8000;
 const LEAVE_TIMEOUT_MS = 1000;
@@ -33,8 +36,9 @@ export interface JoinMeetingOptions {
   microphoneOn: boolean;
   cameraOn: boolean;
   /**
-   * Returns the current signalling URL of the room, or `undefined` if the user is no longer in the meeting. Called when the
-   * SFU doesn't know this member any more. `isClosed`: the SFU has closed the room while the connection was working.
+   * Returns the current signalling URL of the room, or `undefined` if the user is no longer in the meeting. Called when
+   * the SFU doesn't know this member any more. `isClosed`: the SFU has closed the room while the connection was
+   * working.
    */
   findRoom: (isClosed: boolean) => Promise<string | undefined>;
 }
@@ -121,8 +125,8 @@ export class Engine {
   }
 
   /**
-   * Joins the room, and publishes whatever the user wants on. `prepare` runs as soon as the client knows which codecs it can
-   * send. Returns whether the join succeeded. If the SFU rejects it, the client leaves and tries once more.
+   * Joins the room, and publishes whatever the user wants on. `prepare` runs as soon as the client knows which codecs
+   * it can send. Returns whether the join succeeded. If the SFU rejects it, the client leaves and tries once more.
    */
   async #joinRoom(url: string, ms: number, prepare = () => {}, canLeave = true): Promise<boolean> {
     let isRequested = false;
@@ -208,7 +212,9 @@ export class Engine {
     this.events.emit('reconnected');
   }
 
-  /** Resumes the session if the SFU may still know this member. Otherwise joins again. Returns whether that succeeded. */
+  /**
+   * Resumes the session if the SFU may still know this member. Otherwise joins again. Returns whether that succeeded.
+   */
   async #tryReconnect(isClosed: boolean) {
     if (this.#url && (await this.#resume(this.#url))) return true;
     if (this.#url) return false;

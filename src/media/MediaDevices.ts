@@ -9,8 +9,8 @@ export type AudioDeviceType = 'bluetooth' | 'headset' | 'receiver' | 'speaker';
 export type Device = Pick<MediaDeviceInfo, 'deviceId' | 'kind' | 'label'>;
 
 /**
- * The kinds of audio output. `name` is a part of the name that the platform gives the current output, and `id` a part of the
- * output's device id.
+ * The kinds of audio output. `name` is a part of the name that the platform gives the current output, and `id` a part
+ * of the output's device id.
  */
 const routes: [name: string, type: AudioDeviceType, id: string][] = [
   ['bluetooth', 'bluetooth', 'bluetooth'],

@@ -31,8 +31,9 @@ export type Outcome = Result<undefined, string>;
 const done = ok(undefined);
 
 /**
- * The user's own microphone, camera and share. Switching off takes effect on the device at once, and the SFU is told as soon
- * as possible. After `abortSignal` is aborted, nothing is captured any more, also if a device was still being opened.
+ * The user's own microphone, camera and share. Switching off takes effect on the device at once, and the SFU is told as
+ * soon as possible. After `abortSignal` is aborted, nothing is captured any more, also if a device was still being
+ * opened.
  */
 export class OwnMedia {
   readonly #slots = { mic: new ProducerSlot(), webcam: new ProducerSlot(), screen: new ProducerSlot() };
@@ -82,8 +83,8 @@ export class OwnMedia {
   }
 
   /**
-   * Returns whether the join request can say that a source is on. If the user still has to allow the device, others learn
-   * that it is on when it is sent.
+   * Returns whether the join request can say that a source is on. If the user still has to allow the device, others
+   * learn that it is on when it is sent.
    */
   announce(source: Source): boolean {
     const slot = this.#slots[source.sending.source];
@@ -91,7 +92,9 @@ export class OwnMedia {
     return slot.isAnnounced;
   }
 
-  /** Sends a prepared source. If the join request said that it is on, and it can't be sent, tells others that it is off. */
+  /**
+   * Sends a prepared source. If the join request said that it is on, and it can't be sent, tells others that it is off.
+   */
   async publishPrepared(source: Source, isAnnounced = this.#slots[source.sending.source].isAnnounced) {
     if (this.#early.has(source)) {
       const outcome = await this.#switchOn(source);
@@ -192,7 +195,10 @@ export class OwnMedia {
     });
   }
 
-  /** Runs `open` after earlier ones have finished. If the user switches the source off meanwhile, a failure isn't reported. */
+  /**
+   * Runs `open` after earlier ones have finished. If the user switches the source off meanwhile, a failure isn't
+   * reported.
+   */
   async #whileWanted(slot: ProducerSlot, open: (wanted: AbortSignal) => Promise<Outcome>): Promise<Outcome> {
     const wanted = slot.switchOn();
     const outcome = await slot.captureQueue(() => open(wanted));
@@ -274,8 +280,8 @@ export class OwnMedia {
   }
 
   /**
-   * Follows a producer until it ends, and reports that to the SFU. The only place where a device is opened again: if its
-   * producer ended although the user still wants it, because it was unplugged or the connection was lost.
+   * Follows a producer until it ends, and reports that to the SFU. The only place where a device is opened again: if
+   * its producer ended although the user still wants it, because it was unplugged or the connection was lost.
    */
   #watch(producer: Producer, source: Source) {
     const slot = this.#slots[producer.source];
@@ -336,8 +342,8 @@ export class OwnMedia {
 }
 
 /**
- * Returns a source that sends a copy of a lost producer's track, so that the user doesn't have to choose the screen again.
- * The copy is kept until `abortSignal` is aborted.
+ * Returns a source that sends a copy of a lost producer's track, so that the user doesn't have to choose the screen
+ * again. The copy is kept until `abortSignal` is aborted.
  */
 function withKeptTrack(
   source: Source,

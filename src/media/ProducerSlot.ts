@@ -14,7 +14,9 @@ const MAX_REJECTIONS = 12;
 /** The engine has stopped trying to reconnect by then. */
 export const MAX_OUTAGE_MS = 1.5 * RECONNECT_TIMEOUT_MS;
 
-/** One of the three sources that a member can send: its producer, whether the user wants it on, and reports to the SFU. */
+/**
+ * One of the three sources that a member can send: its producer, whether the user wants it on, and reports to the SFU.
+ */
 export class ProducerSlot {
   readonly producer = signal<Producer | undefined>(undefined);
   readonly isOn = computed(() => this.producer.value?.paused.value === false);
@@ -57,8 +59,8 @@ export class ProducerSlot {
   }
 
   /**
-   * Tells the SFU that a producer is paused or closed. Retries until the SFU accepts that, the source is on again, or the
-   * SFU doesn't know the producer any more.
+   * Tells the SFU that a producer is paused or closed. Retries until the SFU accepts that, the source is on again, or
+   * the SFU doesn't know the producer any more.
    */
   async reportOff(producer: Producer, signalClient: SignalClient, membership: AbortSignal) {
     let delay = 500;
@@ -76,7 +78,9 @@ export class ProducerSlot {
     }
   }
 
-  /** The members see the status of the latest request, so it has to be the current one, also if the source is on again. */
+  /**
+   * The members see the status of the latest request, so it has to be the current one, also if the source is on again.
+   */
   async #reportOffOnce(
     { id: producerId, source, closed, paused }: Producer,
     signalClient: SignalClient,

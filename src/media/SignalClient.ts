@@ -18,7 +18,9 @@ import { NO_RESPONSE, type SignalFailure, SignalSocket } from './SignalSocket';
 const log = logger('SignalClient');
 
 const PING_INTERVAL_MS = 20_000;
-/** If a response takes longer while the client joins, the connection is closed, so that the next attempt uses a new one. */
+/**
+ * If a response takes longer while the client joins, the connection is closed, so that the next attempt uses a new one.
+ */
 const JOIN_REQUEST_TIMEOUT_MS = 10_000;
 
 type Offers = {
@@ -95,8 +97,8 @@ export class SignalClient {
   }
 
   /**
-   * Closes the socket if the SFU doesn't respond any more. A page can't send WebSocket pings, so it sends a request without
-   * side effects when it has received nothing for a while.
+   * Closes the socket if the SFU doesn't respond any more. A page can't send WebSocket pings, so it sends a request
+   * without side effects when it has received nothing for a while.
    */
   async #ping(socket: SignalSocket) {
     while ((await clock.sleep(PING_INTERVAL_MS, this.abortSignal)) && socket.isOpen) {

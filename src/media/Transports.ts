@@ -36,7 +36,9 @@ export class Transports {
     return this.#receiving.value;
   }
 
-  /** Aborted when the client has rejoined or left the room. The SFU doesn't know older producers and consumers any more. */
+  /**
+   * Aborted when the client has rejoined or left the room. The SFU doesn't know older producers and consumers any more.
+   */
   get membership(): AbortSignal {
     return this.#membership.signal;
   }
@@ -112,7 +114,10 @@ export class Transports {
     return this.#all.filter(({ peerConnectionState }) => states.includes(peerConnectionState.value));
   }
 
-  /** Also sends the request for a connected or a closed transport, because only the response tells whether the SFU knows it. */
+  /**
+   * Requests this also for connected and closed transports, because only the SFU's response tells whether it knows
+   * them.
+   */
   async #restartIce(transport: SendTransport | RecvTransport, request: JoinRequest) {
     const parameters = v.parse(IceParameters, await request('restartIce', { transportId: transport.id }));
     if (!transport.closed) await transport.restartIce(parameters);

@@ -86,7 +86,10 @@ export class VideoViews {
     void this.#scheduleUpdate();
   }
 
-  /** Makes the SFU send a key frame, by selecting another layer and the previous one again. For video that doesn't start. */
+  /**
+   * Makes the SFU send a key frame, by selecting another layer and the previous one again. For video that doesn't
+   * start.
+   */
   restartStream(peerId: string) {
     const consumer = this.engine.remote.getMember(peerId).videoConsumer.peek();
     const layer = this.shown.peek().get(peerId);
@@ -154,8 +157,8 @@ export class VideoViews {
   }
 
   /**
-   * Retries with increasing delays until the SFU accepts. Example: after the SFU has restarted, the other member may not have
-   * rejoined yet. While disconnected, nothing is sent, because `reconnected` subscribes again.
+   * Retries with increasing delays until the SFU accepts. Example: after the SFU has restarted, the other member may
+   * not have rejoined yet. While disconnected, nothing is sent, because `reconnected` subscribes again.
    */
   #retry(results: SubscribeResults) {
     const isAccepted = [...results.values()].every((result) => result === 'accepted');
@@ -192,7 +195,9 @@ export class VideoViews {
   }
 }
 
-/** Sends one request for all members. If the SFU rejects it, sends one for each member for whom `isStillWanted` is true. */
+/**
+ * Sends one request for all members. If the SFU rejects it, sends one for each member for whom `isStillWanted` is true.
+ */
 async function requestForEach(
   memlist: string[],
   request: (memlist: string[]) => Promise<Result<{ result?: number }, SignalFailure>>,

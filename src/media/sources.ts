@@ -39,7 +39,9 @@ export interface Source {
   /** The browser asks the user each time what to capture. */
   isChosen?: boolean;
   sending: Omit<ProduceOptions, 'track' | 'codec'> & { appData: ProducerAppData };
-  /** The notices if there is no such device, if the user doesn't allow it, for other errors, and if it ended by itself. */
+  /**
+   * The notices if there is no such device, if the user doesn't allow it, for other errors, and if it ended by itself.
+   */
   texts: Record<'missing' | 'refused' | 'failed' | 'lost', string>;
 }
 

@@ -14,8 +14,8 @@ interface ProducerOptions {
 }
 
 /**
- * A local track that is sent to the SFU. It stops the track when it closes. The caller has to tell the SFU when a producer is
- * paused, resumed or closed.
+ * A local track that is sent to the SFU. It stops the track when it closes. The caller has to tell the SFU when a
+ * producer is paused, resumed or closed.
  */
 export class Producer extends Closable {
   readonly id: string;

@@ -27,8 +27,8 @@ export class RecvTransport extends Transport<RecvHandler> {
   }
 
   /**
-   * Receives a stream. All streams that are queued are negotiated at once. If that fails, each of them is negotiated alone, so
-   * that only an invalid one fails.
+   * Receives a stream. All streams that are queued are negotiated at once. If that fails, each of them is negotiated
+   * alone, so that only an invalid one fails.
    */
   async consume(offered: OfferedStream): Promise<Consumer> {
     this.assertReady();
@@ -75,7 +75,9 @@ export class RecvTransport extends Transport<RecvHandler> {
     return ok(new Consumer(offer, receiver, stop, this.signal));
   }
 
-  /** Together with the first video, adds a stream on which the SFU sends padding to estimate the available bandwidth. */
+  /**
+   * Together with the first video, adds a stream on which the SFU sends padding to estimate the available bandwidth.
+   */
   #addProbator(offers: OfferedStream[]) {
     const video = offers.find(({ kind }) => kind === 'video');
     if (!video || this.#hasProbator) return;

@@ -65,8 +65,8 @@ export class SendTransport extends Transport<SendHandler> {
   }
 
   /**
-   * If the first offer of a connection fails, the transport closes. The browser can't undo that offer, and wouldn't send the
-   * next track.
+   * If the first offer of a connection fails, the transport closes. The browser can't undo that offer, and wouldn't
+   * send the next track.
    */
   async #send(options: SendOptions) {
     try {

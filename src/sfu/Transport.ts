@@ -52,8 +52,8 @@ export abstract class Transport<Its extends Handler = Handler> extends Closable 
     );
 
   /**
-   * After a "session error code", the browser rejects every further description. The transport then closes, so that its owner
-   * can replace it.
+   * After a "session error code", the browser rejects every further description. The transport then closes, so that its
+   * owner can replace it.
    */
   protected closeIfBroken(error: unknown) {
     if (/session error code/i.test(String(error))) this.close();

@@ -5,8 +5,8 @@ const OPUS = /^audio\/opus$/i;
 const VIDEO = /^video\/(vp8|vp9|h264|h265)$/i;
 
 /**
- * The codec parameter of each option, in the parameters that the SFU gets (`offered`), and in the SDP answer that makes the
- * browser use the option (`answered`).
+ * The codec parameter of each option, in the parameters that the SFU gets (`offered`), and in the SDP answer that makes
+ * the browser use the option (`answered`).
  */
 const OPTIONS: [keyof ProducerCodecOptions, codecs: RegExp, offered: string | undefined, answered: string][] =
   [

@@ -9,7 +9,10 @@ import type {
   RtpParameters,
 } from './records/rtp';
 
-/** The codecs and header extensions that both the browser and the SFU support. Each side has its own payload types and ids. */
+/**
+ * The codecs and header extensions that both the browser and the SFU support. Each side has its own payload types and
+ * ids.
+ */
 export interface ExtendedRtpCapabilities {
   /** In the router's order of preference. */
   codecs: ExtendedRtpCodec[];

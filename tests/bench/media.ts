@@ -9,7 +9,7 @@ declare const tested: Module;
 const ROUNDS = 11;
 const median = (values: number[]) => values.sort((a, b) => a - b)[values.length >> 1]!;
 
-/** How soon somebody who joins sees another member, beside the least that a browser needs for it. */
+/** Measures how soon a new member sees another member's camera, compared with the minimum that a browser needs. */
 export async function bench(): Promise<Figure[]> {
   const { address, close } = await startSfu();
   const browser = await launch('--autoplay-policy=no-user-gesture-required');
@@ -27,8 +27,11 @@ export async function bench(): Promise<Figure[]> {
   await close();
   const [bare, engine] = [median(times.bare), median(times.engine)];
   return [
-    { name: 'from connect to the first remote picture', value: `${engine.toFixed(0)} ms` },
-    { name: 'the same with two bare peer connections', value: `${bare.toFixed(0)} ms` },
-    { name: 'times as long', value: (engine / bare).toFixed(2) },
+    { name: 'from `connect` to the first frame of a remote camera', value: `${engine.toFixed(0)} ms` },
+    {
+      name: 'the same with two peer connections and without the media engine',
+      value: `${bare.toFixed(0)} ms`,
+    },
+    { name: 'ratio', value: (engine / bare).toFixed(2) },
   ];
 }

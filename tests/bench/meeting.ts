@@ -9,8 +9,8 @@ import type { Figure } from './run';
 const MEMBERS = 1000;
 const CHANGES = 2000;
 
-/** What a room on screen reads: its lists, and a tile for everybody. */
-function show({ members, share }: Meeting) {
+/** Subscribes to the same signals as a room on screen: the lists, and a tile for each member. */
+function subscribe({ members, share }: Meeting) {
   effect(() => {
     members.showMemberArr.value;
     members.handsUpMembers.value;
@@ -38,12 +38,12 @@ const changes: Record<string, (count: number) => [event: string, record: MemberD
     (count >> 10) & 1 ? 'user.handsdown' : 'user.handsup',
     { mem_type: 1 },
   ],
-  'come or go': (count) => [count & 1 ? 'user.left' : 'user.joined', { memid: 'x', role: 3 }],
+  'join or leave': (count) => [count & 1 ? 'user.left' : 'user.joined', { memid: 'x', role: 3 }],
 };
 
-/** How long one pushed change takes while a thousand members are on screen. */
+/** Measures how long the client takes to apply a push message in a meeting of 1,000 members. */
 export async function bench(): Promise<Figure[]> {
-  // The screen has no turn meanwhile: all that is given is taken at once.
+  // with simulated time, the inbox applies each message at once
   new TestTime();
   const meeting = aMeeting();
   meeting.members.add(
@@ -53,7 +53,7 @@ export async function bench(): Promise<Figure[]> {
       role: 3,
     })),
   );
-  show(meeting);
+  subscribe(meeting);
   let mem_seq = 0;
   const took = Object.entries(changes).map(([name, change]) => {
     const messages = Array.from({ length: CHANGES }, (_, count) => {
@@ -72,6 +72,6 @@ export async function bench(): Promise<Figure[]> {
       name: `${name} among ${MEMBERS} members`,
       value: `${ms.toFixed(3)} ms`,
     })),
-    { name: '200 such changes a second keep the thread busy for', value: `${(mean * 20).toFixed(1)} %` },
+    { name: 'load of the main thread with 200 changes per second', value: `${(mean * 20).toFixed(1)} %` },
   ];
 }

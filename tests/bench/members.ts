@@ -3,19 +3,19 @@ import { startService } from '../../service/Service';
 import { dev } from '../../service/testing';
 import { launch } from '../support/browser';
 import { top } from '../support/steps';
-import { atTheDoor, describe, frames, goIn } from './room';
+import { describe, frames, joinMeeting, openJoinPage } from './room';
 import type { Figure } from './run';
 
 const PEOPLE = 5000;
 const OPENINGS = 15;
-/** Pixels with each turn of the wheel, which never rests. */
-const TURN = 60;
+/** Pixels per event of the mouse wheel. */
+const WHEEL_STEP = 60;
 
-/** How long it takes from a press until rows can be seen, in milliseconds. */
+/** Opens the member list. Returns the time from the press until the first rows are painted, in ms. */
 async function open(page: Page): Promise<number> {
   const button = page.getByRole('button', { name: '参会人' });
   while (!(await button.count())) await page.getByRole('button', { name: '工具栏' }).click();
-  await page.waitForTimeout(1000); // presses that follow one another count as one
+  await page.waitForTimeout(1000); // the room ignores a second press that follows too soon
   return button.evaluate(async (pressed: HTMLElement) => {
     const start = performance.now();
     pressed.click();
@@ -26,13 +26,13 @@ async function open(page: Page): Promise<number> {
   });
 }
 
-/** The list of a meeting of 5,000. */
+/** Measures the member list in a meeting of 5,000 members. */
 export async function bench(): Promise<Figure[]> {
   const service = await startService();
   const browser = await launch();
   await dev(service, 'crowd', { confid: '10000001', people: PEOPLE });
-  const [page] = await atTheDoor(browser, service.url, 1);
-  await goIn(page);
+  const [page] = await openJoinPage(browser, service.url, 1);
+  await joinMeeting(page);
   await page.waitForTimeout(2000);
 
   const times: number[] = [];
@@ -48,11 +48,11 @@ export async function bench(): Promise<Figure[]> {
   await page.mouse.move(1000, 500);
   const scrolling = frames(page, 5);
   const end = performance.now() + 5000;
-  while (performance.now() < end) await page.mouse.wheel(0, TURN);
+  while (performance.now() < end) await page.mouse.wheel(0, WHEEL_STEP);
   const figures = [
-    { name: `until the list of ${PEOPLE} is open for the first time`, value: `${first.toFixed(0)} ms` },
-    { name: 'and later', value: `${later[Math.floor(later.length / 2)]?.toFixed(0)} ms` },
-    describe('while it is scrolled', await scrolling),
+    { name: `opening the list of ${PEOPLE} members for the first time`, value: `${first.toFixed(0)} ms` },
+    { name: 'opening it again', value: `${later[Math.floor(later.length / 2)]?.toFixed(0)} ms` },
+    describe('scrolling', await scrolling),
   ];
   await browser.close();
   await service.close();

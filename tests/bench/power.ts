@@ -7,11 +7,11 @@ import type { BareMember } from '../support/BareMember';
 import { launch } from '../support/browser';
 import { openModule } from '../support/inBrowser';
 import { join, onPage } from '../support/steps';
-import { LAST_AHEAD } from './room';
+import { LAST_PRELOADED } from './room';
 import type { Figure } from './run';
 
 declare const tested: typeof import('../support/BareMember');
-/** The member that a page without the application has in the media room. */
+/** A global of the pages without the application: their member of the media room. */
 declare const member: BareMember;
 
 const NUMBER = '10000001';
@@ -28,7 +28,7 @@ async function processorTime(browser: Browser): Promise<number> {
   return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0);
 }
 
-/** Joins the media room of the meeting in a page without the application. */
+/** Opens a page without the application that joins the media room. */
 async function openBare(browser: Browser, person: Person): Promise<Page> {
   const context = await browser.newContext({ viewport: VIEWPORT });
   const page = await openModule(context, new URL('../support/BareMember.ts', import.meta.url));
@@ -48,14 +48,14 @@ async function openRoom(browser: Browser, url: string): Promise<Page> {
   const page = await context.newPage();
   await page.goto(`${url}/?as=2&device=tv&hurry`);
   await onPage(page, '/bottomTabbar');
-  const preloaded = page.waitForResponse(LAST_AHEAD, { timeout: 120_000 });
+  const preloaded = page.waitForResponse(LAST_PRELOADED, { timeout: 120_000 });
   await join(page);
   await onPage(page, '/InMeeting');
   await preloaded;
   return page;
 }
 
-/** What a page publishes; each function runs in it. */
+/** Functions that run in the publisher's page. */
 const publish = {
   async microphone() {
     const stream = await navigator.mediaDevices.getUserMedia({ audio: true });
@@ -85,7 +85,7 @@ const publish = {
   },
 };
 
-/** Plays what another member publishes, as large as the page. */
+/** Plays a stream of another member, with video in the size of the page. */
 function play(page: Page, peerId: string, subscribeType?: SubscribeType) {
   return page.evaluate(
     async ({ peerId, subscribeType }) => {
@@ -103,7 +103,7 @@ function play(page: Page, peerId: string, subscribeType?: SubscribeType) {
   );
 }
 
-/** The processor time of a running meeting, beside a page that only plays the same streams. */
+/** Compares the processor time of a running meeting with that of a page that only plays the same streams. */
 export async function bench(): Promise<Figure[]> {
   const service = await startService();
   const browsers = await Promise.all([
@@ -118,7 +118,7 @@ export async function bench(): Promise<Figure[]> {
   const bare = await openBare(bareBrowser, viewer);
   const room = await openRoom(roomBrowser, service.url);
 
-  /** Both are measured in the same seconds, because other programs slow both down. */
+  /** Measures both pages at the same time, because other programs on the machine affect both. */
   const compare = async (name: string): Promise<Figure> => {
     await room.waitForTimeout(SETTLE_MS);
     const measure = () => Promise.all([roomBrowser, bareBrowser].map(processorTime));
@@ -132,9 +132,12 @@ export async function bench(): Promise<Figure[]> {
     }
     const end = await measure();
     const used = end.map((time, at) => (1e5 * (time - begin[at]!)) / (ROUNDS * ROUND_MS));
-    const [ours, least] = used.map((percent) => `${percent.toFixed(1)} %`);
+    const [roomUse, bareUse] = used.map((percent) => `${percent.toFixed(1)} %`);
     const median = ratios.sort((one, other) => one - other)[ROUNDS >> 1]!;
-    return { name, value: `${median.toFixed(2)} times the bare page (${ours} of a core, ${least})` };
+    return {
+      name,
+      value: `${median.toFixed(2)} times the bare page (${roomUse} of a core instead of ${bareUse})`,
+    };
   };
 
   const { memid } = publisher;

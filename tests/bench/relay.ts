@@ -5,7 +5,7 @@ import type { Figure } from './run';
 
 const load = { rate: 10_000, size: 1200, seconds: 10 };
 
-/** What the relay loses of a heavy stream while the service answers requests as fast as it can. */
+/** Measures how many packets the media relay loses while the service handles as many requests as it can. */
 export async function bench(): Promise<Figure[]> {
   const service = await startService();
   const zhang = await Person.signIn(service, 1);
@@ -19,14 +19,12 @@ export async function bench(): Promise<Figure[]> {
     result = message;
   });
   let requests = 0;
-  const askOn = async () => {
+  const sendRequests = async () => {
     for (; !result; requests++) await zhang.members();
   };
-  await Promise.all(Array.from({ length: 8 }, askOn));
+  await Promise.all(Array.from({ length: 8 }, sendRequests));
   await service.close();
   const { sent, arrived } = result!;
   const lost = `${sent - arrived} of ${sent} packets`;
-  return [
-    { name: `lost at ${load.rate} a second, with ${requests} requests answered meanwhile`, value: lost },
-  ];
+  return [{ name: `loss at ${load.rate} packets per second, during ${requests} requests`, value: lost }];
 }

@@ -12,28 +12,30 @@ import { SimulationLog } from '../simulation/SimulationLog';
 import type { Figure } from './run';
 
 const PEOPLE = 1000;
-/** So many are simulated. What they ask in 20 minutes, laid over one another, is what all ask in one. */
+/**
+ * The number of simulated members. Their requests in 20 minutes are as many as those of 1,000 members in one minute.
+ */
 const SIMULATED = 50;
 const MINUTE = 60_000;
-const PACE = 6000;
+const ACTION_INTERVAL_MS = 6000;
 const GROUPS = 10;
-/** Whoever sits in a group that is over is taken back a little later than this. */
-const NOTICE = 50_000;
+/** After the groups have ended, members return to the main meeting a little later than this. */
+const GROUP_END_NOTICE_MS = 50_000;
 
-/** A meeting on virtual time that counts what its applications ask of the service. */
+/** A meeting in simulated time that counts the requests of its clients. */
 class CountedMeeting {
   readonly time = new SimulatedTime();
   readonly service: FaultyService;
   readonly users: SimulatedUser[];
   readonly random = new SeededRandom('requests');
-  #asked: { at: number; kind: string }[] = [];
+  #requests: { at: number; kind: string }[] = [];
 
   constructor(open: ReturnType<typeof load>) {
     const { time } = this;
     const log = new SimulationLog(time, new Set());
     this.service = new FaultyService(1, time, log, { peerTimeoutMs: 120_000, variants: new Set() });
     const { fetchOf, httpServer } = this.service;
-    const count = (kind: string) => void this.#asked.push({ at: time.elapsed(), kind });
+    const count = (kind: string) => void this.#requests.push({ at: time.elapsed(), kind });
     this.service.fetchOf =
       (...who) =>
       (url, init) => {
@@ -41,7 +43,9 @@ class CountedMeeting {
         count(`${init?.method ?? 'GET'} ${path}`);
         return fetchOf(...who)(url, init);
       };
-    httpServer.on('upgrade', ({ url }) => count(url.startsWith('/sfu/') ? 'line to the SFU' : 'push line'));
+    httpServer.on('upgrade', ({ url }) =>
+      count(url.startsWith('/sfu/') ? 'connection to the SFU' : 'push connection'),
+    );
     const world = { seed: 1, time, log, service: this.service, open };
     this.users = Array.from(
       { length: SIMULATED },
@@ -56,7 +60,7 @@ class CountedMeeting {
     }
   }
 
-  /** When somebody asks depends on how many are there. */
+  /** Adds members without clients, because random delays depend on the number of members. */
   fill() {
     const { server } = this.service;
     const others = { people: PEOPLE - SIMULATED, cameras: 0, waiting: 0, still: true };
@@ -67,18 +71,18 @@ class CountedMeeting {
     return this.users.find(({ meeting }) => meeting?.selfMember.isHost)!.meeting!;
   }
 
-  /** What a thousand ask within a minute of what happens, the more exactly the more often that is tried. */
-  async measure(name: string, happens: () => unknown, times = 1): Promise<Figure> {
+  /** Returns the requests of 1,000 clients in the minute after an event. More repetitions give a more exact result. */
+  async measure(name: string, trigger: () => unknown, times = 1): Promise<Figure> {
     const kinds = new Map<string, number>();
     const seconds = new Map<number, number>();
     const add = <Key>(counts: Map<Key, number>, key: Key) =>
       counts.set(key, (counts.get(key) ?? 0) + PEOPLE / SIMULATED / times);
     for (let time = 0; time < times; time++) {
-      this.#asked = [];
+      this.#requests = [];
       const start = this.time.elapsed();
-      happens();
+      trigger();
       await this.time.advance(MINUTE);
-      for (const { at, kind } of this.#asked) {
+      for (const { at, kind } of this.#requests) {
         add(kinds, kind);
         add(seconds, Math.floor((at - start) / 1000));
       }
@@ -90,23 +94,23 @@ class CountedMeeting {
     return { name, value: `${Math.round(all)}, ${Math.round(worst)} in the worst second (${parts})` };
   }
 
-  /** People raise hands, write, go and come. */
-  async live() {
+  /** Simulates a busy minute: members raise hands, chat, leave and join. */
+  async act() {
     const { time, users, random } = this;
-    for (const end = time.elapsed() + MINUTE; time.elapsed() < end; await time.sleep(PACE)) {
+    for (const end = time.elapsed() + MINUTE; time.elapsed() < end; await time.sleep(ACTION_INTERVAL_MS)) {
       const user = random.pick(users.filter(({ isInMeeting }) => isInMeeting));
       const { operations, selfMember, chat } = user.meeting!;
       if (random.below(3) === 0) void operations.memberHandleUp(!selfMember.isHandUp, '');
       else if (random.below(2)) void chat.sendChatMessage('hello', 1);
       else if (!selfMember.isHost) {
         user.leave();
-        void time.sleep(PACE).then(() => user.join('', []));
+        void time.sleep(ACTION_INTERVAL_MS).then(() => user.join('', []));
       }
     }
   }
 
-  /** Everybody goes to their group as soon as they have read of it. */
-  discuss() {
+  /** Opens breakout groups. Each member joins theirs within 22 s. */
+  openGroups() {
     const { time, users, random, host } = this;
     void host.groups.createMeetingGroup(GROUPS, GroupMode.automatic, true);
     for (const { meeting } of users)
@@ -116,13 +120,13 @@ class CountedMeeting {
       });
   }
 
-  loseLines() {
+  closePushConnections() {
     for (const { device } of this.users)
       for (const socket of device.network.sockets) if (socket.part === 'service') socket.break();
   }
 }
 
-/** What the applications of a meeting of 1,000 ask of the service in a minute. */
+/** Counts the requests that the clients of a meeting of 1,000 members send per minute. */
 export async function bench(): Promise<Figure[]> {
   setMaxListeners(0);
   const meeting = new CountedMeeting(load(await bundle()));
@@ -132,21 +136,21 @@ export async function bench(): Promise<Figure[]> {
   const all = PEOPLE / SIMULATED;
   const figures = [
     await meeting.measure('in a quiet minute', () => {}, all),
-    await meeting.measure('in a busy minute', () => meeting.live(), all),
+    await meeting.measure('in a busy minute', () => meeting.act(), all),
   ];
   meeting.fill();
   figures.push(
-    await meeting.measure('while the service answers nobody for 20 s', () => {
+    await meeting.measure('while the service does not respond for 20 s', () => {
       service.silentUntil = time.elapsed() + 20_000;
     }),
-    await meeting.measure('after the push server has restarted', () => meeting.loseLines()),
+    await meeting.measure('after the push server has restarted', () => meeting.closePushConnections()),
     await meeting.measure('after the SFU has restarted', () => service.server.sfu.restart()),
-    await meeting.measure('when groups begin', () => meeting.discuss()),
+    await meeting.measure('when groups begin', () => meeting.openGroups()),
     await meeting.measure('in groups', () => {}, all),
   );
   void meeting.host.groups.endMeetingGroup();
-  await time.advance(NOTICE);
-  figures.push(await meeting.measure('when all are taken back from their groups', () => {}));
+  await time.advance(GROUP_END_NOTICE_MS);
+  figures.push(await meeting.measure('when the groups end', () => {}));
   clock.use();
   return figures;
 }

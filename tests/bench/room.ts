@@ -10,20 +10,20 @@ declare const tested: typeof import('../support/BareMember');
 const NUMBER = '10000001';
 const PEOPLE = 500;
 const CAMERAS = 20;
-/** Each small crowd changes something every 1.5 seconds. */
-const CROWDS = 75;
-const SLOWER = 6;
-/** So long people take at least for a number, in milliseconds. */
-const TYPING = 2000;
-/** An Enter on what has only just come does nothing. */
-const READING = 1000;
+/** Each of them changes something every 1.5 s. */
+const ACTIVE_MEMBERS = 75;
+const CPU_SLOWDOWN = 6;
+/** The time that a user needs to type a meeting number. Meanwhile, the application preloads the room. */
+const TYPING_MS = 2000;
+/** The application ignores Enter on a control that has just appeared. */
+const READING_MS = 1000;
 const ROUNDS = 20;
 const SHARES = 200;
-/** The file of the last page that a meeting loads ahead. */
-export const LAST_AHEAD = /\/ShareWhiteboardPage[^/]*\.js$/;
+/** The file of the last page that a meeting preloads. */
+export const LAST_PRELOADED = /\/ShareWhiteboardPage[^/]*\.js$/;
 
-/** Somebody who is about to press 加入会议, as its window and the tools of its developers. */
-export async function atTheDoor(browser: Browser, url: string, as: number): Promise<[Page, CDPSession]> {
+/** Opens the page for joining, and types the meeting number. */
+export async function openJoinPage(browser: Browser, url: string, as: number): Promise<[Page, CDPSession]> {
   const context = await browser.newContext({ viewport: { width: 1280, height: 720 }, locale: 'zh-CN' });
   const page = await context.newPage();
   await page.goto(`${url}/?as=${as}&device=tv`);
@@ -32,9 +32,10 @@ export async function atTheDoor(browser: Browser, url: string, as: number): Prom
   return [page, await context.newCDPSession(page)];
 }
 
-export async function goIn(page: Page) {
+/** Presses 加入会议, and waits for the room. */
+export async function joinMeeting(page: Page) {
   await page.locator('[data-page="/EnterMeeting"]').getByRole('button', { name: '加入会议' }).focus();
-  await page.waitForTimeout(READING);
+  await page.waitForTimeout(READING_MS);
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: '麦克风' }).waitFor();
 }
@@ -42,7 +43,7 @@ export async function goIn(page: Page) {
 const addCrowd = (url: string, people: number, cameras = 0) =>
   dev({ url }, 'crowd', { confid: NUMBER, people, cameras });
 
-/** The times between the frames of the next seconds, in milliseconds, from the shortest to the longest. */
+/** Returns the times between the frames of the next seconds, in ms, sorted. */
 export const frames = (page: Page, seconds: number) =>
   page.evaluate(async (length) => {
     const times: number[] = [];
@@ -56,11 +57,14 @@ export const frames = (page: Page, seconds: number) =>
   }, seconds * 1000);
 
 export function describe(name: string, times: number[]): Figure {
-  const at = (part: number) => times[Math.floor((times.length - 1) * part)]!.toFixed(0);
-  return { name, value: `${at(0.5)} ms a frame, ${at(0.95)} ms for 95 % of them, ${at(1)} ms the longest` };
+  const percentile = (part: number) => times[Math.floor((times.length - 1) * part)]!.toFixed(0);
+  return {
+    name,
+    value: `${percentile(0.5)} ms per frame, ${percentile(0.95)} ms for 95 %, ${percentile(1)} ms at most`,
+  };
 }
 
-/** From the press on 加入会议 until the room is painted, in milliseconds, and the tasks that kept people waiting. */
+/** Returns the time from the press on 加入会议 until the room is painted, and the durations of long tasks, in ms. */
 function watchOpening(page: Page): Promise<{ opened: number; tasks: number[] }> {
   return page.evaluate(async () => {
     const tasks: number[] = [];
@@ -78,15 +82,18 @@ function watchOpening(page: Page): Promise<{ opened: number; tasks: number[] }> 
   });
 }
 
-/** With 500 people, 50 changes a second and the own camera on, on a processor six times slower. */
-async function smoothness(browser: Browser, url: string): Promise<Figure[]> {
-  await addCrowd(url, PEOPLE - CROWDS, CAMERAS);
-  for (let count = 0; count < CROWDS; count++) await addCrowd(url, 1);
-  const [page, devTools] = await atTheDoor(browser, url, 1);
-  await devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER });
-  await page.waitForTimeout(TYPING);
+/**
+ * Measures frame times with 500 members, 50 changes per second and the own camera on, on a CPU that is six times
+ * slower.
+ */
+async function frameTimes(browser: Browser, url: string): Promise<Figure[]> {
+  await addCrowd(url, PEOPLE - ACTIVE_MEMBERS, CAMERAS);
+  for (let count = 0; count < ACTIVE_MEMBERS; count++) await addCrowd(url, 1);
+  const [page, devTools] = await openJoinPage(browser, url, 1);
+  await devTools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
+  await page.waitForTimeout(TYPING_MS);
   const opening = watchOpening(page);
-  await goIn(page);
+  await joinMeeting(page);
   const { opened, tasks } = await opening;
   await page.getByRole('button', { name: '摄像头' }).click();
   const speaker = await frames(page, 5);
@@ -97,15 +104,15 @@ async function smoothness(browser: Browser, url: string): Promise<Figure[]> {
     await page.waitForTimeout(700);
   }
   return [
-    { name: `until the room of ${PEOPLE} is open`, value: `${opened.toFixed(0)} ms` },
-    { name: 'tasks of more than 50 ms meanwhile', value: tasks.join(', ') || 'none' },
-    describe('with a speaker on screen', speaker),
-    describe('while pages are turned', await turning),
+    { name: `opening a room with ${PEOPLE} members`, value: `${opened.toFixed(0)} ms` },
+    { name: 'tasks of more than 50 ms while it opens', value: tasks.join(', ') || 'none' },
+    describe('speaker view', speaker),
+    describe('turning pages of the gallery', await turning),
   ];
 }
 
-/** What a page holds after everything was collected that it let go of. */
-async function held(devTools: CDPSession) {
+/** Returns the memory, DOM nodes and event listeners of a page after a garbage collection. */
+async function memoryUse(devTools: CDPSession) {
   for (const _ of 'ab') await devTools.send('HeapProfiler.collectGarbage');
   const { metrics } = await devTools.send('Performance.getMetrics');
   const [heap = 0, nodes, listeners] = ['JSHeapUsedSize', 'Nodes', 'JSEventListeners'].map(
@@ -114,14 +121,14 @@ async function held(devTools: CDPSession) {
   return `${(heap / 1e6).toFixed(1)} MB, ${nodes} nodes, ${listeners} listeners`;
 }
 
-/** Fifty people come, and the host sends them away. */
-async function comeAndGo(url: string, host: Person) {
+/** Adds 50 members, and removes them. */
+async function addAndRemove(url: string, host: Person) {
   await addCrowd(url, 50);
   const crowd = (await host.members()).filter(({ userid }) => !userid);
   await host.act('PUT kickout', { persistent: 0, mems: crowd.map(({ memid }) => ({ memid })) });
 }
 
-/** The host shares a drawing again and again. */
+/** Starts and stops many shares. */
 async function share(browser: Browser, host: Person) {
   const page = await openModule(browser, new URL('../support/BareMember.ts', import.meta.url));
   const given = { address: await host.mediaAddress(), count: SHARES };
@@ -142,33 +149,36 @@ async function share(browser: Browser, host: Person) {
   await page.close();
 }
 
-/** What a long meeting leaves behind. */
-async function steadiness(browser: Browser, url: string): Promise<Figure[]> {
+/** Measures whether a long meeting uses more and more memory. */
+async function memoryGrowth(browser: Browser, url: string): Promise<Figure[]> {
   const host = await Person.signIn({ url }, 1);
   await host.join(NUMBER);
-  const [page, devTools] = await atTheDoor(browser, url, 2);
+  const [page, devTools] = await openJoinPage(browser, url, 2);
   await devTools.send('Performance.enable');
-  const loadedAhead = page.waitForResponse(LAST_AHEAD, { timeout: 120_000 });
-  await goIn(page);
-  await comeAndGo(url, host);
-  await loadedAhead;
+  const preloaded = page.waitForResponse(LAST_PRELOADED, { timeout: 120_000 });
+  await joinMeeting(page);
+  await addAndRemove(url, host);
+  await preloaded;
   await page.waitForTimeout(1000);
-  const figures = [{ name: 'held at first', value: await held(devTools) }];
-  for (let round = 0; round < ROUNDS; round++) await comeAndGo(url, host);
+  const figures = [{ name: 'memory at first', value: await memoryUse(devTools) }];
+  for (let round = 0; round < ROUNDS; round++) await addAndRemove(url, host);
   await page.waitForTimeout(1000);
-  figures.push({ name: `after ${ROUNDS * 50} people came and went`, value: await held(devTools) });
+  figures.push({
+    name: `after ${ROUNDS * 50} members have joined and left`,
+    value: await memoryUse(devTools),
+  });
   await share(browser, host);
   await page.waitForTimeout(1000);
-  figures.push({ name: `after ${SHARES} shares`, value: await held(devTools) });
+  figures.push({ name: `after ${SHARES} shares`, value: await memoryUse(devTools) });
   host.socket.close();
   return figures;
 }
 
-/** How smooth the room is, and stays. */
+/** Measures frame times and memory of a meeting. */
 export async function bench(): Promise<Figure[]> {
   const browser = await launch();
   const figures: Figure[] = [];
-  for (const measure of [smoothness, steadiness]) {
+  for (const measure of [frameTimes, memoryGrowth]) {
     const { url, close } = await startService();
     figures.push(...(await measure(browser, url)));
     await close();

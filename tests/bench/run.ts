@@ -1,15 +1,15 @@
 import { readdirSync } from 'node:fs';
 
-/** What a file beside this one measures. */
+/** A result of a benchmark. */
 export interface Figure {
   name: string;
   value: string;
 }
 
-const wanted = process.argv.slice(2);
+const selected = process.argv.slice(2);
 const areas = readdirSync(new URL('.', import.meta.url))
   .map((file) => file.replace(/\.ts$/, ''))
-  .filter((area) => area !== 'run' && (!wanted.length || wanted.includes(area)));
+  .filter((area) => area !== 'run' && (!selected.length || selected.includes(area)));
 
 for (const area of areas) {
   const { bench } = (await import(`./${area}.ts`)) as { bench: () => Promise<Figure[]> };

@@ -6,7 +6,7 @@ import type { Figure } from './run';
 const people = 1000;
 const changes = 20;
 
-/** A meeting of 1,000 people who are all connected: how long until a change has reached them. */
+/** Measures how long a push message takes to reach 1,000 connected members. */
 export async function bench(): Promise<Figure[]> {
   const service = fork('service/main.ts', { env: { ...process.env, PORT: '0' }, stdio: 'pipe' });
   const [said] = await once(service.stdout!, 'data');
@@ -39,9 +39,9 @@ export async function bench(): Promise<Figure[]> {
   delays.sort((a, b) => a - b);
   service.kill();
   return [
-    { name: `${people} people join, one each`, value: `${(joined / people).toFixed(1)} ms` },
+    { name: `joining, for each of ${people} members`, value: `${(joined / people).toFixed(1)} ms` },
     {
-      name: 'a change reaches 99 of 100',
+      name: 'a change of the settings reaches 99 %',
       value: `${delays[Math.floor(delays.length * 0.99)]!.toFixed(0)} ms`,
     },
   ];

@@ -3,12 +3,14 @@ import { startService } from '../../service/Service';
 import { launch } from '../support/browser';
 import type { Figure } from './run';
 
-const SLOWER = 6;
-/** 1 Mbit/s, and 300 ms until an answer begins. */
-const LINE = { offline: false, latency: 300, downloadThroughput: 125_000, uploadThroughput: 125_000 };
+const CPU_SLOWDOWN = 6;
+/** 1 Mbit/s, with a latency of 300 ms. */
+const SLOW_NETWORK = { offline: false, latency: 300, downloadThroughput: 125_000, uploadThroughput: 125_000 };
 const STARTS = 9;
 
-/** How soon something is seen, each time in a new browser window, which is made slow first. */
+/**
+ * Measures several times when `seen` returns a time, each time in a new browser context that `slow` has slowed down.
+ */
 async function measure(
   name: string,
   url: string,
@@ -29,7 +31,7 @@ async function measure(
   return { name, value: `${times[STARTS >> 1]!.toFixed(0)} ms, ${times[0]!.toFixed(0)} ms at best` };
 }
 
-/** What a browser has stored in which sample user 1 has signed in, who is named by no address. */
+/** Returns the storage of a browser in which sample user 1 is signed in, without the parameter `as` in the URL. */
 async function signedIn(browser: Browser, url: string) {
   const context = await browser.newContext();
   const page = await context.newPage();
@@ -44,7 +46,7 @@ async function signedIn(browser: Browser, url: string) {
   return state;
 }
 
-/** How soon somebody sees something on a slow processor, and can do something on a slow line. */
+/** Measures how soon the first page is visible on a slow CPU, and how soon home can be used on a slow network. */
 export async function bench(): Promise<Figure[]> {
   const { url, close } = await startService();
   const browser = await launch();
@@ -54,14 +56,14 @@ export async function bench(): Promise<Figure[]> {
       'until the launch page is painted',
       url,
       () => browser.newContext(),
-      (devTools) => devTools.send('Emulation.setCPUThrottlingRate', { rate: SLOWER }),
+      (devTools) => devTools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN }),
       () => performance.getEntriesByName('first-contentful-paint')[0]?.startTime,
     ),
     await measure(
-      'until home can be used on a slow line',
+      'until home can be used on a slow network',
       url,
       () => browser.newContext({ storageState }),
-      (devTools) => devTools.send('Network.emulateNetworkConditions', LINE),
+      (devTools) => devTools.send('Network.emulateNetworkConditions', SLOW_NETWORK),
       () => {
         const isThere = document.querySelector('[data-page="/bottomTabbar"] button');
         return isThere && !document.getElementById('launch') ? performance.now() : undefined;

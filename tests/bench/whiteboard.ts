@@ -25,7 +25,7 @@ async function shareBoard(page: Page) {
   await page.locator('iframe[aria-busy=false]').waitFor();
 }
 
-/** Fills the board with short lines in all colours but red. */
+/** Draws many short lines on the whiteboard, none of them in red. */
 const fill = (page: Page) =>
   page.frames()[1]!.evaluate((count) => {
     const { changeObject } = (window as never as { mvWhiteBoard: { changeObject(text: string): void } })
@@ -44,7 +44,7 @@ const fill = (page: Page) =>
     }
   }, DRAWINGS);
 
-/** Draws a line downwards at the right, where nothing else stands, and answers when it was finished. */
+/** Draws a red line at the right edge, where the board is empty. Returns the time at which it was finished. */
 async function draw(page: Page, x: number) {
   await page.mouse.move(x, 200);
   await page.mouse.down();
@@ -54,7 +54,7 @@ async function draw(page: Page, x: number) {
   return finished;
 }
 
-/** When something red is seen for the first time at this place of the shared picture, of which 1 is all. */
+/** Returns the time at which the share shows red at this horizontal position, from 0 to 1. */
 const seen = (page: Page, x: number) =>
   page.evaluate(async (x) => {
     const video = document.querySelector('video')!;
@@ -67,7 +67,7 @@ const seen = (page: Page, x: number) =>
     }
   }, x);
 
-/** How soon others see what is drawn, and what that costs who shares the board. */
+/** Measures how soon viewers see a new line, and the frame times of the member who shares the whiteboard. */
 export async function bench(): Promise<Figure[]> {
   const { url, close } = await startService();
   const browser = await launch();
@@ -86,9 +86,9 @@ export async function bench(): Promise<Figure[]> {
   }
   times.sort((one, other) => one - other);
   const figures = [
-    describe(`with ${DRAWINGS} drawings on the board, while more are drawn`, await drawing),
+    describe(`drawing on a whiteboard with ${DRAWINGS} lines`, await drawing),
     {
-      name: 'until others see a finished line',
+      name: 'until a viewer sees a finished line',
       value: `${times[LINES >> 1]} ms, ${times[LINES - 1]} ms at most`,
     },
   ];

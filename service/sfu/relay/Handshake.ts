@@ -5,8 +5,8 @@ const RECORD_HEADER = 13;
 const MESSAGE_HEADER = 12;
 
 /**
- * Reassembles the browser's DTLS handshake messages, and removes duplicates. The DTLS library would use incomplete messages, and
- * derive other keys from duplicates, so that the connection fails if packets are lost.
+ * Reassembles the browser's DTLS handshake messages, and removes duplicates. The DTLS library would use incomplete
+ * messages, and derive other keys from duplicates, so that the connection fails if packets are lost.
  */
 export class Handshake {
   #next = 0;

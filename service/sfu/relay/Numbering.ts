@@ -1,7 +1,10 @@
 const KEPT_PACKETS = 1024;
 const SKIPPED = -1;
 
-/** Assigns sequence numbers without gaps to the packets of one receiver, although some of the producer's packets are skipped. */
+/**
+ * Assigns sequence numbers without gaps to the packets of one receiver, although some of the producer's packets are
+ * skipped.
+ */
 export class Numbering {
   #numbers = new Float64Array(KEPT_PACKETS).fill(SKIPPED);
   #highest = Number.NEGATIVE_INFINITY;

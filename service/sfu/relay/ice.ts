@@ -18,8 +18,8 @@ export class IceLite {
   }
 
   /**
-   * Returns the response to a connectivity check, or `undefined` for other packets. `isNominated`: the browser has selected this
-   * address.
+   * Returns the response to a connectivity check, or `undefined` for other packets. `isNominated`: the browser has
+   * selected this address.
    */
   respond(packet: Buffer, from: RemoteInfo): { response: Buffer; isNominated: boolean } | undefined {
     const user: unknown = parseMessage(packet)?.getAttributeValue('USERNAME');

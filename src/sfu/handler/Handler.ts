@@ -9,8 +9,8 @@ export const CONFIGURATION: RTCConfiguration = {
 };
 
 /**
- * Negotiates one `RTCPeerConnection` with the SFU. The SFU doesn't use SDP, so the client writes the SFU's descriptions itself.
- * The caller runs one operation after the other. If one fails, the connection stays as it was before.
+ * Negotiates one `RTCPeerConnection` with the SFU. The SFU doesn't use SDP, so the client writes the SFU's descriptions
+ * itself. The caller runs one operation after the other. If one fails, the connection stays as it was before.
  */
 export abstract class Handler {
   readonly connection = new RTCPeerConnection(CONFIGURATION);

@@ -15,8 +15,8 @@ export class RecvHandler extends Handler {
   #nextMid = 0;
 
   /**
-   * Receives all streams in one negotiation, or throws and receives none. The result is `undefined` for a stream that the browser
-   * can't decode.
+   * Receives all streams in one negotiation, or throws and receives none. The result is `undefined` for a stream that
+   * the browser can't decode.
    */
   async receive(options: ReceiveOptions[]): Promise<(RTCRtpTransceiver | undefined)[]> {
     const streams = options.map((stream) => ({

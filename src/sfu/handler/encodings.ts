@@ -8,8 +8,8 @@ export type EncodingOptions = Partial<RtpEncodingParameters>;
 const BROWSER_KEYS = ['rid', 'active', 'maxBitrate', 'maxFramerate', 'scaleResolutionDownBy'] as const;
 
 /**
- * Converts the settings for the browser. It rejects some scalability modes that the SFU uses, such as "S1T3_KEY". Modes with "L"
- * send all layers with one SSRC, so that the SFU can forward each of them.
+ * Converts the settings for the browser. It rejects some scalability modes that the SFU uses, such as "S1T3_KEY". Modes
+ * with "L" send all layers with one SSRC, so that the SFU can forward each of them.
  */
 export function toBrowserEncoding(options: EncodingOptions): RTCRtpEncodingParameters {
   const encoding = Object.fromEntries(
@@ -21,8 +21,8 @@ export function toBrowserEncoding(options: EncodingOptions): RTCRtpEncodingParam
 }
 
 /**
- * Returns how many layers the SDP offer has to contain. Chromium before version 111 ignores `scalabilityMode`, and reads the number
- * of layers from the offer.
+ * Returns how many layers the SDP offer has to contain. Chromium before version 111 ignores `scalabilityMode`, and
+ * reads the number of layers from the offer.
  */
 export function layersInOffer(sender: RTCRtpSender, options: EncodingOptions[], mimeType: string) {
   const [applied] = sender.getParameters().encodings as Partial<RtpEncodingParameters>[];

@@ -3,7 +3,8 @@ import { anyMap, integer, optional, text } from './fields';
 
 /**
  * The SFU's JSON records about media. `v.parse(RtpParameters, json)` throws if a field is missing or has another type.
- * The write functions below return the format that the SFU expects: all keys are present, with `null` for a missing value.
+ * The write functions below return the format that the SFU expects: all keys are present, with `null` for a missing
+ * value.
  */
 
 export const MediaKind = v.picklist(['audio', 'video']);
@@ -133,7 +134,10 @@ export const writeRtpParameters = ({ mid, codecs, headerExtensions, encodings, r
   rtcp: { cname: rtcp.cname, reducedSize: rtcp.reducedSize, mux: rtcp.mux ?? null },
 });
 
-/** Returns the numbers of layers in a scalability mode. Example: 3 and 3 for "S3T3" and "L3T3_KEY". The default is 1 and 1. */
+/**
+ * Returns the numbers of layers in a scalability mode. Example: 3 and 3 for "S3T3" and "L3T3_KEY". The default is 1 and
+ * 1.
+ */
 export function scalabilityLayers(mode = '') {
   const [, spatial = 1, temporal = 1] = /^[LS]([1-9]\d?)T([1-9]\d?)/.exec(mode) ?? [];
   return { spatial: Number(spatial), temporal: Number(temporal) };

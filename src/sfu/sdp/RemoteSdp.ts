@@ -19,9 +19,9 @@ export interface RemoteStream {
 const DATA_CHANNELS = 'datachannel';
 
 /**
- * The SFU's session description of a transport. The SFU doesn't write SDP, so the client does. It has the same media sections as
- * the browser's description, in the same order. Every change returns a new object. The caller keeps it only if the browser has
- * accepted it.
+ * The SFU's session description of a transport. The SFU doesn't write SDP, so the client does. It has the same media
+ * sections as the browser's description, in the same order. Every change returns a new object. The caller keeps it only
+ * if the browser has accepted it.
  */
 export class RemoteSdp {
   constructor(
@@ -160,7 +160,10 @@ const candidateLine = ({ foundation, protocol, priority, ip, port, type, tcpType
 
 const writtenSections = new WeakMap<MediaDescription, string>();
 
-/** Writes a section, or returns it from the cache. A large meeting has hundreds of sections, and most of them don't change. */
+/**
+ * Writes a section, or returns it from the cache. A large meeting has hundreds of sections, and most of them don't
+ * change.
+ */
 function writeSection(section: MediaDescription): string {
   const cached = writtenSections.get(section);
   if (cached) return cached;

@@ -65,7 +65,10 @@ const headerExtensionsOf = ({ type, ext = [] }: MediaDescription): RtpHeaderExte
     .filter((line) => !line['encrypt-uri'])
     .map(({ uri, value }) => ({ kind: type as MediaKind, uri, preferredId: value, direction: 'sendonly' }));
 
-/** Returns the extensions that the section contains as well, with the section's ids, because these differ between connections. */
+/**
+ * Returns the extensions that the section contains as well, with the section's ids, because these differ between
+ * connections.
+ */
 export const extensionsIn = ({ ext = [] }: MediaDescription, extensions: RtpHeaderExtensionParameters[]) =>
   extensions.flatMap((extension) => {
     const line = ext.find(({ uri }) => uri === extension.uri);
@@ -105,8 +108,8 @@ export function getRtpEncodings(media: MediaDescription): RtpEncodingParameters[
 }
 
 /**
- * Makes browsers without `scalabilityMode` send VP9 in layers. They send as many layers as the section has SSRCs, all of them with
- * the first SSRC.
+ * Makes browsers without `scalabilityMode` send VP9 in layers. They send as many layers as the section has SSRCs, all
+ * of them with the first SSRC.
  */
 export function withLayers(offer: string, mid: string, layers: number): string {
   if (layers < 2) return offer;
