@@ -1,7 +1,8 @@
 /**
- * Checks the focus on the topmost page. Arrow keys have to reach every control and lead back, and each has to move in
- * its direction. A control with serious effects may have the focus first only if the page is `openedFor` it. Returns
- * the faults as texts. Runs in the page, so everything that it needs is inside the function.
+ * Checks the focus on the topmost page of a TV. Arrow keys have to reach every control and lead back, and each has to
+ * move in its direction. Every focus frame has to be visible. A control with serious effects may have the focus first
+ * only if the page is `openedFor` it. Returns the faults as texts. Runs in the page, so everything that it needs is
+ * inside the function.
  */
 export async function findFocusFaults(openedFor = ''): Promise<string[]> {
   /** The names of controls that call somebody, or start, end or remove something. */
@@ -69,7 +70,23 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
     changes.disconnect();
     const to = document.activeElement as Element;
     waysFrom(from).set(key, to);
-    if (to !== from && isControl(from) && isControl(to)) checkMove(from, key, to);
+    if (to !== from && isControl(from) && isControl(to)) {
+      checkMove(from, key, to);
+      checkFrame(to);
+    }
+  }
+
+  /** Adds a fault if a TV crops the focus frame of a control. Many TVs crop 2.5 % at each edge. */
+  function checkFrame(control: Element) {
+    const frame = control.matches('[data-framed]')
+      ? control.parentElement?.querySelector('[data-frame]')
+      : control;
+    if (!frame) return;
+    const { left, right, top, bottom } = frame.getBoundingClientRect();
+    const isCropped = (start: number, end: number, size: number) =>
+      Math.min(start, size - end) < 0.024 * size;
+    if (isCropped(left, right, innerWidth) || isCropped(top, bottom, innerHeight))
+      faults.add(`the focus frame of ${nameOf(control)} is cropped`);
   }
 
   /**

@@ -28,33 +28,38 @@ export function LeftDrawer({ leftDrawClose }: { leftDrawClose: () => void }) {
   ];
   return (
     <div class={styles.drawer}>
-      <button type="button" class={styles.header} onClick={() => navigation.open('/SetSelfInfo')}>
-        <OwnAvatar size={60} />
-        <span class={styles.name}>
-          {userDefault.userName.value}
-          <small>{userDefault.userTel.value}</small>
-        </span>
-        <Icon icon={ChevronRight} />
-      </button>
-      {rows.map(({ title, icon, open }) => (
-        <button
-          key={title}
-          type="button"
-          class={styles.row}
-          onClick={() => {
-            // on a TV it stays open, so that the focus can return to this row
-            if (!isTv.value) leftDrawClose();
-            open();
-          }}
-        >
-          <Icon icon={icon} size={24} />
-          <span>{title}</span>
+      <div data-uncropped>
+        <button type="button" class={styles.header} onClick={() => navigation.open('/SetSelfInfo')}>
+          <OwnAvatar size={60} />
+          <span class={styles.name}>
+            {userDefault.userName.value}
+            <small>{userDefault.userTel.value}</small>
+          </span>
           <Icon icon={ChevronRight} />
         </button>
+      </div>
+      {rows.map(({ title, icon, open }) => (
+        <div key={title} class={styles.band} data-uncropped>
+          <button
+            type="button"
+            class={styles.row}
+            onClick={() => {
+              // on a TV it stays open, so that the focus can return to this row
+              if (!isTv.value) leftDrawClose();
+              open();
+            }}
+          >
+            <Icon icon={icon} size={24} />
+            <span>{title}</span>
+            <Icon icon={ChevronRight} />
+          </button>
+        </div>
       ))}
-      <button type="button" class={styles.quit} onClick={quitClick}>
-        退出登录
-      </button>
+      <div class={styles.band} data-uncropped>
+        <button type="button" class={styles.quit} onClick={quitClick}>
+          退出登录
+        </button>
+      </div>
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { useSignal } from '@preact/signals';
 import type { Page } from '../../core/navigation';
 import { MyTextField } from '../../ui/fields/MyTextField';
 import { TitledPage } from '../../ui/pages/TitledPage';
+import { RowSection } from '../../ui/rows/OneRowItem';
 import styles from './SetOneInfoPage.module.css';
 
 /** Edits one line of text. Closing the page always returns the text, because there is no cancel button. */
@@ -15,14 +16,16 @@ export default function SetOneInfoPage({ page }: { page: Page<'/SetOneInfo'> }) 
   };
   return (
     <TitledPage title={title}>
-      <MyTextField
-        {...field}
-        class={styles.field}
-        text={text}
-        isShowClear="always"
-        autoFocus
-        onSubmit={done}
-      />
+      <RowSection>
+        <MyTextField
+          {...field}
+          class={styles.field}
+          text={text}
+          isShowClear="always"
+          autoFocus
+          onSubmit={done}
+        />
+      </RowSection>
     </TitledPage>
   );
 }

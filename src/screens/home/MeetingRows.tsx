@@ -19,17 +19,19 @@ export const RunningMeetings = ({ meetings, join }: RunningProps) => (
     <h2 class={styles.day}>
       进行中<small>点击加入</small>
     </h2>
-    {meetings.map((meeting) => (
-      <button key={meeting.uuid} type="button" class={styles.row} onClick={() => join(meeting)}>
-        <span class={styles.facts}>
-          {formatMeetingNumber(meeting.confid)}
-          <span class={styles.badge}>进行中</span>
-        </span>
-        <span class={styles.theme}>
-          <span class={styles.words}>{meeting.theme}</span>
-        </span>
-      </button>
-    ))}
+    <div class={styles.rows} data-uncropped>
+      {meetings.map((meeting) => (
+        <button key={meeting.uuid} type="button" class={styles.row} onClick={() => join(meeting)}>
+          <span class={styles.facts}>
+            {formatMeetingNumber(meeting.confid)}
+            <span class={styles.badge}>进行中</span>
+          </span>
+          <span class={styles.theme}>
+            <span class={styles.words}>{meeting.theme}</span>
+          </span>
+        </button>
+      ))}
+    </div>
     {/* A tap joins at once: none that was meant for what stood there before. */}
     <IgnoreEarlyTaps key={meetings.map(({ uuid }) => uuid).join()} />
   </section>
@@ -67,9 +69,11 @@ export function OrderMeetDateSection({ day }: { day: Day }) {
         {dayName(day.date)}
         <small>{formatyueri(day.date)}</small>
       </h2>
-      {day.orders.map((order) => (
-        <OrderMeetCell key={order.reserve_id || order.uuid} order={order} badge={badgeOf(order)} />
-      ))}
+      <div class={styles.rows} data-uncropped>
+        {day.orders.map((order) => (
+          <OrderMeetCell key={order.reserve_id || order.uuid} order={order} badge={badgeOf(order)} />
+        ))}
+      </div>
     </section>
   );
 }

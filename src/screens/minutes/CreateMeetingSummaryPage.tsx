@@ -69,7 +69,7 @@ function Editor({ model, abortSignal }: { model: Model; abortSignal: AbortSignal
       type === 'focusin' || (currentTarget as Element).contains(relatedTarget as Element | null);
   };
   return (
-    <div class={styles.editor} onFocusIn={updateFocus} onFocusOut={updateFocus}>
+    <div class={styles.editor} data-uncropped onFocusIn={updateFocus} onFocusOut={updateFocus}>
       <div
         ref={element}
         class={`${text.text} ${styles.text}`}

@@ -62,10 +62,12 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
       }
     >
       {model.isCycle.value && (
-        <button type="button" class={styles.cycle} onClick={model.showSeries}>
-          <span>周期</span>
-          {`${cycleText(order)}，剩余${order.cycle_count ?? 0}场 >`}
-        </button>
+        <div class={styles.series} data-uncropped>
+          <button type="button" class={styles.cycle} onClick={model.showSeries}>
+            <span>周期</span>
+            {`${cycleText(order)}，剩余${order.cycle_count ?? 0}场 >`}
+          </button>
+        </div>
       )}
       <p class={styles.theme}>主题:{theme || '无'}</p>
       <div class={styles.times}>

@@ -24,7 +24,7 @@ export function SectionHead({ title, count, note, action, height, isStuck, isFol
   );
   const look = `${styles.texts} ${count ? styles.counted : styles.plain}`;
   return (
-    <header class={styles.head} style={{ height: `calc(${height} * var(--dh))` }}>
+    <header class={styles.head} style={{ height: `calc(${height} * var(--dh))` }} data-uncropped>
       {onFold ? (
         <h2 class={look}>
           <button

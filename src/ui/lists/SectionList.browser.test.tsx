@@ -185,7 +185,7 @@ test('on a TV, the focused row stays in view when others are added above', async
   const port = root.firstElementChild as HTMLElement;
   const bottom = () =>
     document.activeElement!.getBoundingClientRect().bottom - port.getBoundingClientRect().bottom;
-  while (bottom() < -60) await press('ArrowDown', 1);
+  while (bottom() < -100) await press('ArrowDown', 1);
   const before = focused();
   expect(port.scrollTop).toBe(0);
   shown.value = [{ ...list, items: ['新', '又新', ...list.items] }];

@@ -126,7 +126,7 @@ export function SectionList<T>(props: ListProps<T>) {
       class={`${styles.list} ${hasIndexBar ? styles.indexed : ''}`}
       style={{
         '--head': `${headPixels}px`,
-        '--row-line': `calc(var(--gutter) + ${(lineFrom - 16) * units.value.dw}px)`,
+        '--line-indent': `${(lineFrom - 16) * units.value.dw}px`,
       }}
       onKeyDown={hasIndexBar ? moveBetweenRowsAndLetters : undefined}
     >

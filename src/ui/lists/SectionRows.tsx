@@ -35,7 +35,7 @@ export function SectionRows<T>({ place, from, to, row, keyOf, rowPixels, dragged
   /** By how many places a row moves to make room for the dragged one. */
   const shiftOf = (at: number) => Number(at >= slot && at < index) - Number(at > index && at <= slot);
   return (
-    <ul class={styles.rows}>
+    <ul class={styles.rows} data-uncropped>
       {gap(from)}
       {items.slice(from, to).map((item, drawn) => {
         const key = keyOf(item);

@@ -23,6 +23,8 @@ export const Sheet = ({ subTitle, isRed, picture, children, ...frame }: Props) =
       </div>
       <MyOnlyIconButton icon={X} size={24} label="关闭" data-autofocus onClick={() => frame.page.close()} />
     </header>
-    <div class={styles.body}>{children}</div>
+    <div class={styles.body} data-uncropped>
+      {children}
+    </div>
   </PanelFrame>
 );

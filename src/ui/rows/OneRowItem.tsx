@@ -91,7 +91,7 @@ export function RowSection({ title, rows = [], note, openRow, children }: Sectio
   return (
     <section class={`${styles.section} ${title ? '' : styles.plain}`}>
       {title && <HeaderTitle>{title}</HeaderTitle>}
-      <div class={styles.rows}>
+      <div class={styles.rows} data-uncropped>
         {shown.map((row) => (
           <OneRowItem key={row.key ?? row.title} {...row} openRow={openRow ?? ownOpenRow} />
         ))}
