@@ -1,4 +1,5 @@
 import { computed, signal } from '@preact/signals';
+import { loadProfile } from '../../api/account';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { updateSession } from '../../api/renewal';
 import { httpGetRunningMeeting } from '../../api/reservations';
@@ -64,8 +65,12 @@ export class MeetingHomeViewModel {
     this.isShowPrompt.value = false;
   };
 
-  /** Returns false if that failed. */
-  readonly reload = () => this.#load(this.orders.reload);
+  /** Also updates the profile, which another device may have changed. Returns false if the lists can't be loaded. */
+  readonly reload = async () => {
+    const isLoaded = await this.#load(this.orders.reload);
+    void loadProfile();
+    return isLoaded;
+  };
 
   /** Joins a running meeting. If that fails, it may have ended, so the lists are reloaded. */
   readonly join = async ({ confid, password }: CreateMeetModel) => {

@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { httpGetAccInfo, loadProfile } from '../../api/account';
+import { httpGetAccInfo } from '../../api/account';
 import { isObject } from '../../api/records/record';
 import { keepSignedIn, updateSession } from '../../api/renewal';
 import { onAbort, whileTrue } from '../../core/abortSignals';
@@ -55,7 +55,6 @@ export function startHome(abortSignal: AbortSignal): boolean {
   void updateSession().then(() => {
     if (abortSignal.aborted) return;
     void httpGetAccInfo();
-    void loadProfile();
     followInvitations(abortSignal);
     onAbort(abortSignal, whileTrue(isNetworkAvailable, openPushChannel));
     void keepSignedIn(abortSignal);
