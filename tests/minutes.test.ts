@@ -1,9 +1,9 @@
 import { readFile } from 'node:fs/promises';
-import type { Page } from 'playwright-core';
+import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { closed, control, focused, keys, open, pages, press, top } from './support/steps';
+import { closed, control, fill, focused, keys, onPage, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -307,6 +307,38 @@ test('asks before newer minutes of another device are replaced, and keeps the ow
   await press(page, '发布');
   await closed(page, '/CreateMeetingSummary');
   expect(contentOf(await newest(elsewhere))).toBe('我的');
+});
+
+test('keeps what the user writes while the minutes are published, and after the sign-in has expired', async () => {
+  const page = await app.signIn(1);
+  const elsewhere = await Person.signIn(app, 1);
+  const detailModel = await publish(elsewhere, '旧');
+  await open(page, '/CreateMeetingSummary', { detailModel });
+  await text(page).fill('一');
+  const request = new Promise<Route>((take) => page.route(/confsummarys/, take, { times: 1 }));
+  await press(page, '发布');
+  const route = await request;
+  await page.getByText('发布中').click(); // closes the busy indicator
+  await text(page).fill('一二');
+  await route.continue();
+  await page.getByText('发布成功').waitFor();
+  await page.getByText('发布成功').waitFor({ state: 'detached' });
+  expect([await text(page).textContent(), contentOf(await newest(elsewhere))]).toEqual(['一二', '一']);
+
+  await app.dev('reply', { path: '/conflogs', status: 401, times: 2 });
+  await press(page, '发布');
+  await press(page, '确定');
+  await fill(page, '请输入密码', 'meeting_1');
+  await press(page, '登录');
+  await press(page, '获取验证码');
+  await press(page, '验证');
+  await page.getByText('获取验证码成功').waitFor();
+  await fill(page, '请输入验证码', (await app.dev('sms?utel=13800000001')).code);
+  await press(page, '完成');
+  await onPage(page, '/bottomTabbar');
+  await open(page, '/CreateMeetingSummary', { detailModel });
+  await press(page, '草稿');
+  expect(await text(page).textContent()).toBe('一二');
 });
 
 test('asks before it replaces minutes that are missing in the record of the host app', async () => {

@@ -3,6 +3,7 @@ import { createMeetSummary, getPastMeeting } from '../../api/recordings';
 import { formatToDigitalyyyyMMdd, fromWire } from '../../core/dates';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
+import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
@@ -10,7 +11,7 @@ import { showNotice } from '../../ui/overlays/notice';
 import { confirmDiscard } from '../confirmDiscard';
 import { showFailure } from '../request';
 import { htmlToPublish } from './cleanHtml';
-import { draftsOfSession } from './drafts';
+import { draftsOfUser } from './drafts';
 import { hasUnconvertedImage } from './images';
 import { type Minutes, readMinutes } from './minutes';
 
@@ -25,7 +26,7 @@ const NEWER_VERSION = {
 };
 const DRAFT_OR_PUBLISHED = {
   title: '您有未发布的会议纪要',
-  content: '草稿：您的内容，发布后会取代对方的\n已发布：其他设备发布的内容',
+  content: '草稿：您未发布的内容\n已发布：现在已发布的内容',
   confirm: '草稿',
   cancel: '已发布',
 };
@@ -51,7 +52,7 @@ export class CreateMeetingSummaryViewModel {
   );
   readonly cancel: () => void;
   readonly #seqid: string;
-  readonly #drafts = draftsOfSession();
+  readonly #drafts = draftsOfUser();
   /** The versions that may be replaced without a question, because the user has seen or written them. */
   readonly #knownVersions = new Set<string>();
   /** The minutes without unpublished changes, as JSON. Empty while the editor shows a draft. */
@@ -65,6 +66,8 @@ export class CreateMeetingSummaryViewModel {
     if (draft) void this.#chooseVersion(draft());
     else this.#open(readMinutes(summary));
     this.cancel = confirmDiscard(page, this.#wouldLoseChanges);
+    const keepDraft = () => this.#wouldLoseChanges() && this.#drafts.set(seqid, this.#readDraft);
+    session.signal.addEventListener('abort', keepDraft, { signal: page.signal });
   }
 
   async #chooseVersion(draft: Minutes) {
@@ -127,7 +130,8 @@ export class CreateMeetingSummaryViewModel {
     this.#published = own;
     this.#drafts.delete(this.#seqid);
     await showNotice('发布成功', 'complete');
-    this.page.close();
+    // the user may have written more in the meantime
+    if (!this.#wouldLoseChanges()) this.page.close();
   });
 
   /** Asks first if another device has published minutes that the user hasn't seen. */
