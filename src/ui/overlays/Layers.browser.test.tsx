@@ -1,14 +1,15 @@
 import { render } from 'preact';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
+import { session } from '../../core/session';
 import { TestTime } from '../../core/TestTime';
 import { showActionSheet } from './actionSheet';
 import '../focus/focus.css';
 import { notePress } from '../focus/press';
 import '../theme.css';
 import { showAlert } from './alerts';
-import { showBusy } from './busy';
+import { showBusy, showBusyIfSlow } from './busy';
 import { Layers } from './Layers';
 import { showNotice } from './notice';
 
@@ -48,6 +49,16 @@ test('there is one busy indicator, and closing it closes nothing else', async ()
   expect(page.signal.aborted).toBe(false);
   navigation.back();
   expect([await text(), page.signal.aborted]).toEqual(['', false]);
+});
+
+test('shows no busy indicator for requests of a sign-in that has ended', async () => {
+  const stop = vi.fn();
+  showBusy('请求中...', stop);
+  void showBusyIfSlow(new Promise(() => {}), stop);
+  session.signOut(() => {});
+  await time.advance(10_000);
+  expect(await text()).toBe('');
+  expect(stop).not.toHaveBeenCalled();
 });
 
 test('a call covers the dialog of the page below until it ends', async () => {

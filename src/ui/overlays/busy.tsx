@@ -1,5 +1,6 @@
+import { anySignal } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
-import { EventBus } from '../../core/EventBus';
+import { session } from '../../core/session';
 import { Scope } from '../focus/Scope';
 import { Spinner } from '../small/Spinner';
 import box from './box.module.css';
@@ -8,8 +9,6 @@ import { openLayer } from './Layers';
 
 /** Closes the busy indicator that is open. */
 let current: AbortController | undefined;
-// The request that it was opened for gets no response any more.
-EventBus.on('sessionExpired', () => current?.abort());
 
 export const LoadingDialog = ({ title }: { title: string }) => (
   <div class={`${box.box} ${styles.busy}`} role="status">
@@ -20,12 +19,14 @@ export const LoadingDialog = ({ title }: { title: string }) => (
 
 /**
  * Shows the busy indicator and closes an earlier one. Returns a function that closes it. The user can close it by a
- * tap, then the work continues. Escape also closes it and calls `cancel`.
+ * tap, then the work continues. Escape also closes it and calls `cancel`. It closes when the sign-in ends, because requests don't
+ * return after that.
  */
 export function showBusy(title = '请求中...', cancel = () => {}): () => void {
   current?.abort();
   const indicator = new AbortController();
   current = indicator;
+  const abortSignal = anySignal(indicator.signal, session.signal);
   void openLayer<'tapped'>(
     (close) => (
       <Scope
@@ -38,9 +39,9 @@ export function showBusy(title = '请求中...', cancel = () => {}): () => void 
         <LoadingDialog title={title} />
       </Scope>
     ),
-    indicator.signal,
+    abortSignal,
     true,
-  ).then((result) => result || indicator.signal.aborted || cancel());
+  ).then((result) => result || abortSignal.aborted || cancel());
   return () => indicator.abort();
 }
 
@@ -50,9 +51,10 @@ const SHOW_AFTER_MS = 1100;
 /** Shows the busy indicator only if the work takes longer than usual. */
 export async function showBusyIfSlow(work: Promise<unknown>, cancel?: () => void) {
   let done = () => {};
-  const stopTimer = clock.after(SHOW_AFTER_MS, () => {
+  const show = () => {
     done = showBusy(undefined, cancel);
-  });
+  };
+  const stopTimer = clock.after(SHOW_AFTER_MS, show, session.signal);
   await work.catch(() => {});
   stopTimer();
   done();
