@@ -2,6 +2,7 @@ import { fileURLToPath } from 'node:url';
 import { compileFunction } from 'node:vm';
 import { build, type Rolldown } from 'vite';
 import type { Browser } from './Browser';
+import './fixListenerLeak';
 
 type Application = typeof import('./application');
 type Globals = ReturnType<Browser['globals']>;

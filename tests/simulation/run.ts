@@ -13,8 +13,6 @@ const [firstSeed = 1, count = 100] = process.argv.slice(2).map(Number).filter(Nu
 const options = process.argv.slice(2).filter((word) => word.startsWith('--'));
 /** Every action and every fault should happen at least once in this number of meetings. */
 const MEETINGS_FOR_ALL_ACTIONS = 100;
-/** Node never frees the memory of some event listeners, so a worker that uses more than this is replaced. */
-const MAX_WORKER_MEMORY = 600_000_000;
 
 const folder = `node_modules/.cache/simulation/${firstSeed}`;
 rmSync(folder, { recursive: true, force: true });
@@ -24,26 +22,24 @@ const waitingSeeds = Array.from({ length: count }, (_, index) => firstSeed + ind
 const errors = new Map(waitingSeeds.map((seed) => [seed, ['the simulation itself broke off']]));
 let neverHappened: string[] | undefined;
 
-async function runWorkers(): Promise<void> {
+/** Lets one process simulate meetings until all are done. */
+async function runWorker() {
   const worker = fork(fileURLToPath(new URL('./worker.ts', import.meta.url)), [folder, ...options]);
-  let isFull = false;
   worker.on('message', (result: Result | 'ready') => {
     if (result !== 'ready') {
       errors.set(result.seed, result.errors);
-      isFull = result.memory > MAX_WORKER_MEMORY;
       neverHappened = (neverHappened ?? result.neverHappened).filter((name) =>
         result.neverHappened.includes(name),
       );
     }
-    const seed = isFull ? undefined : waitingSeeds.shift();
+    const seed = waitingSeeds.shift();
     if (seed === undefined) worker.kill();
     else worker.send(seed);
   });
   await new Promise((done) => worker.on('exit', done));
-  if (isFull && waitingSeeds.length) await runWorkers();
 }
 const workerCount = Math.min(count, Number(process.env.CORES) || availableParallelism());
-await Promise.all(Array.from({ length: workerCount }, runWorkers));
+await Promise.all(Array.from({ length: workerCount }, runWorker));
 
 const seedsByKind = new Map<string, Set<number>>();
 for (const [seed, texts] of errors)

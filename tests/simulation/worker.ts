@@ -15,8 +15,6 @@ import { neverHappened } from './WeightedTable';
 export interface Result {
   seed: number;
   errors: string[];
-  /** The memory of this process, in bytes. */
-  memory: number;
   /** The actions and faults that have not happened in this process yet. */
   neverHappened: string[];
 }
@@ -67,7 +65,6 @@ process.on('message', async (seed: number) => {
   process.send!({
     seed,
     errors: log.errors,
-    memory: process.memoryUsage().rss,
     neverHappened: [...neverHappened],
   } satisfies Result);
 });
