@@ -8,7 +8,7 @@ export const StatusText = ({ children, isDelayed }: { children: string; isDelaye
   </p>
 );
 
-/** Shown while the client reconnects to the SFU. The others neither see nor hear the user then. */
+/** Shown while the client reconnects to the SFU. Meanwhile, other members neither see nor hear the user. */
 export const Reconnecting = ({ meeting }: { meeting: Meeting }) =>
   /reconnecting|disconnected/.test(meeting.roomClient.engine.connectionState.value) ? (
     <StatusText isDelayed>重新连接中，请等待...</StatusText>

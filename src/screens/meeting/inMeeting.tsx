@@ -16,7 +16,7 @@ export const inMeeting =
     return meeting ? <View page={page} meeting={meeting} /> : null;
   };
 
-/** Closes a page, and the pages above it, as soon as `holds` is false. Example: the user isn't host any more. */
+/** Closes a page, and the pages that cover it, as soon as `holds` is false. Example: the user isn't host any more. */
 export function useOpenWhile(page: Pick<Page, 'name' | 'close'>, holds: boolean) {
   useEffect(() => {
     if (holds) return;

@@ -21,10 +21,10 @@ for (const { name } of panels.flat()) names.add(name as RouteName);
 /** Preloads all pages of a meeting one after the other, because the network may be down when the user opens them. */
 export async function loadAhead(abortSignal: AbortSignal) {
   await clock.sleep(START_DELAY_MS, abortSignal);
-  const missing = [...names];
-  for (const name of missing) {
+  const remaining = [...names];
+  for (const name of remaining) {
     const isLoaded = await navigation.prepare(name);
-    if (!isLoaded) missing.push(name);
+    if (!isLoaded) remaining.push(name);
     if (!(await clock.sleep(isLoaded ? NEXT_DELAY_MS : RETRY_DELAY_MS, abortSignal))) return;
   }
 }

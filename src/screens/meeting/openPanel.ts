@@ -8,7 +8,7 @@ export function setLandscapeAllowed(landscape: boolean) {
   if (isPhone.value) allowOrientation({ landscape, portrait: true });
 }
 
-/** Opens a page above the room and returns its result. */
+/** Opens a page over the room and returns its result. */
 export async function openPanel<Name extends RouteName>(
   controller: Pick<InRoomController, 'abortSignal'>,
   name: Name,

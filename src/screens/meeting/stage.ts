@@ -13,12 +13,14 @@ import { loadAhead } from './loadAhead';
 
 export { meetingManager };
 
-/** The page of the running meeting. Pages that are opened from it lie above it and close with it. */
+/** The page of the running meeting. Pages that are opened from it cover it and close with it. */
 let meetingPage: Page | undefined;
 
 const latestStage = computed(() => meetingManager.latest.value?.stage.value);
 const isInside = computed(() => /waitingRoom|inMeeting/.test(latestStage.value?.name ?? ''));
-/** While the user joins or moves, this is the goal, so that one page is shown for several attempts. */
+/**
+ * While the user joins a room, this is the goal and not the attempt, so that several attempts are shown as one page.
+ */
 const shownStage = computed(() => {
   const { value } = latestStage;
   return value && 'goal' in value ? value.goal : value;
@@ -56,7 +58,7 @@ function showStage(stage: (typeof shownStage)['value']) {
 }
 
 /**
- * Replaces the meeting's page, or opens the first one above the page from which the user joined. Back does nothing until
+ * Replaces the meeting's page, or opens the first one over the page from which the user joined. Back does nothing until
  * the new page has loaded. If the page closes during the meeting, the user leaves the meeting.
  */
 function showPage<Name extends RouteName>(...page: Parameters<typeof navigation.push<Name>>): Page {

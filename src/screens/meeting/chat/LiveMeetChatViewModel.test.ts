@@ -5,7 +5,7 @@ import { LiveMeetChatViewModel } from './LiveMeetChatViewModel';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('counts a message as sent if it comes back, also if the response was lost', async () => {
+test('counts a message as sent if the host app delivers it, even if the request failed', async () => {
   const time = new TestTime();
   AppConfig.api = 'http://localhost';
   vi.stubGlobal('fetch', async () => ({ status: 503, text: async () => '' }));
@@ -20,7 +20,7 @@ test('counts a message as sent if it comes back, also if the response was lost',
   expect(model.messages.value).toHaveLength(2);
 });
 
-test('keeps a half-written message for the same webinar only', () => {
+test('restores an unsent message only in the same webinar', () => {
   const openChat = (meetingid: string) => {
     const abortController = new AbortController();
     const model = new LiveMeetChatViewModel(abortController.signal);

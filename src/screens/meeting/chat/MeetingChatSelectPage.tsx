@@ -36,13 +36,13 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
     const waiting = meeting.waitingRoom.waitingMembers.value;
     const writer = writerIn(meeting);
     const members = meeting.members.memberList.value;
-    // The rule depends on who is host. Other changes of a member don't matter.
+    // Reads the host to update the rows when it changes, because the rule depends on it. Other changes don't matter.
     meeting.members.hostMember.value;
     return untracked(() =>
       newestDeviceFirst(isWaitingRoom ? waiting : members.filter((member) => mayWriteTo(writer, member))),
     );
   });
-  const usersWithDevices = useComputed(() => memberRows.value.shared);
+  const usersWithSeveralDevices = useComputed(() => memberRows.value.usersWithSeveralDevices);
   const row = useCallback(
     (one: ReceiverChoice, mark = '') => {
       const isSelected = selected !== undefined && keyOf(one) === keyOf(selected);
@@ -52,14 +52,14 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
           <span class={styles.name}>
             <MarkedText text={one === 'everybody' ? everybody : nameAndRole(one)} mark={mark} />
           </span>
-          {one !== 'everybody' && one.join_time > 0 && usersWithDevices.value.has(one.userid) && (
+          {one !== 'everybody' && one.join_time > 0 && usersWithSeveralDevices.value.has(one.userid) && (
             <span class={styles.joined}>{formatToNormal5(new Date(one.join_time * 1000))}加入</span>
           )}
           {isSelected && <Icon icon={Check} class={styles.tick} />}
         </button>
       );
     },
-    [page, selected, isWaitingRoom, usersWithDevices],
+    [page, selected, isWaitingRoom, usersWithSeveralDevices],
   );
   const searchSections = useComputed(() => [{ items: memberRows.value.members }]);
   const search = () =>

@@ -19,7 +19,7 @@ function open(role: Role, args?: { switchIndex?: 1 }, chat_priviledge_type = Mee
   return { meeting, members, li, model: new MeetingChatViewModel(meeting, args) };
 }
 
-test('sends no message to the host while there is none', () => {
+test('blocks messages to the host while the meeting has none', () => {
   const { model, members } = open(Role.attendee, {}, MeetChatSetType.hostOrSpeaker);
   expect(model.receiver.value).toMatchObject({
     name: '主持人',
@@ -42,7 +42,7 @@ test('sends no private message to a member who has left the meeting', () => {
 const HAS_LEFT = expect.stringContaining('刘洋不在');
 const HAS_SEVERAL_DEVICES = '对方有多台设备，请重新选择';
 
-// the devices of one user in the room, step by step. In the first step the phone is selected as the receiver.
+// Each step lists the devices that a user has in the room. After the first step, `phone` is selected as the receiver.
 test.each([
   [['phone', ''], HAS_LEFT],
   [['phone', '', 'again'], 'again'],
@@ -134,5 +134,5 @@ test('sorts the devices of one user by the time when they joined, the newest fir
   ];
   const sorted = newestDeviceFirst(members);
   expect(sorted.members.map(({ memid }) => memid)).toEqual(['new', 'old', 'li', 'guest']);
-  expect([...sorted.shared]).toEqual(['6']);
+  expect([...sorted.usersWithSeveralDevices]).toEqual(['6']);
 });

@@ -41,7 +41,7 @@ export class MeetingChatViewModel {
     const { meetingChatList, waitingChatList } = this.meeting.chat;
     return this.isWaitingRoom.value ? waitingChatList.value : meetingChatList.value;
   });
-  /** `undefined` in a group without known waiting members, because the service doesn't report them there. */
+  /** The waiting members. `undefined` if they are unknown, because the service doesn't report them to groups. */
   readonly #waiting = computed(() => {
     const { waitingRoom, groups } = this.meeting;
     const waiting = waitingRoom.waitingMembers.value;
@@ -81,8 +81,8 @@ export class MeetingChatViewModel {
   };
 
   /**
-   * Messages to a member go on to them until they leave, also after the chat was closed. A member who is missing in the
-   * main meeting may be in a group, and return from it.
+   * A receiver stays selected until they leave, also while the chat is closed. A member who isn't in the main meeting
+   * may be in a group, and return from it.
    */
   #forgetAbsentReceivers() {
     const { chat, groups } = this.meeting;

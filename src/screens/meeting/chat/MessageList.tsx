@@ -7,13 +7,13 @@ import { GrowingList } from '../../../ui/lists/GrowingList';
 import { MessageBubble } from './MessageBubble';
 import styles from './MessageList.module.css';
 
-/** Whether the sender or the receiver differs from the message above, so that both are shown again. */
-const startsNewGroup = (message: ChatDataModel, above: ChatDataModel | undefined) =>
-  (['sender', 'receiver', 'msg_to_type'] as const).some((key) => message[key] !== above?.[key]);
+/** Whether the sender or the receiver differs from the previous message, so that both names are shown again. */
+const startsNewGroup = (message: ChatDataModel, previous: ChatDataModel | undefined) =>
+  (['sender', 'receiver', 'msg_to_type'] as const).some((key) => message[key] !== previous?.[key]);
 
 interface Props {
   messages: readonly ChatDataModel[];
-  /** The user's id in `sender`. */
+  /** The user's id, as `sender` has it. */
   self: string;
   /** Whether all messages are for everyone. Then only the messages of others have a title. */
   isPublic?: boolean;
@@ -23,8 +23,8 @@ interface Props {
 export function MessageList({ messages, self, isPublic }: Props) {
   const isOwn = useCallback(({ sender }: ChatDataModel) => sender === self, [self]);
   const row = useCallback(
-    (message: ChatDataModel, above: ChatDataModel | undefined) => {
-      const isNewGroup = startsNewGroup(message, above);
+    (message: ChatDataModel, previous: ChatDataModel | undefined) => {
+      const isNewGroup = startsNewGroup(message, previous);
       const hasTitle = isPublic ? !isOwn(message) : isNewGroup;
       return (
         <MessageBubble message={message} isOwn={isOwn(message)} hasGap={isNewGroup} hasTitle={hasTitle} />

@@ -21,12 +21,12 @@ const PATTERNS: Record<Kind, string> = {
 const KINDS = Object.keys(PATTERNS) as Kind[];
 const ANY_LINK = new RegExp(KINDS.map((kind) => `(?<${kind}>${PATTERNS[kind]})`).join('|'), 'g');
 
-/** Matches text that ends inside a URL or a path. A domain found after it is a part of that, and no link of its own. */
+/** Matches text that ends inside a URL or a path. A domain that follows belongs to that path, and isn't a link. */
 const ENDS_INSIDE_PATH = /((\/\/|\\)[^\s,;!，。；、]*|\/[\w.~%=&?#:+@-]*)$/;
 const isPartOfPath = (found: string, before: string) =>
   !/^https?:/i.test(found) && ENDS_INSIDE_PATH.test(before);
 
-/** Each link is a control of its own and slow to draw. */
+/** More links would slow the chat down, because each is a control of its own. */
 const MAX_LINKS = 100;
 
 export function partsOf(text: string): MessagePart[] {
@@ -46,7 +46,7 @@ export function partsOf(text: string): MessagePart[] {
 
 const cache = new WeakMap<ChatDataModel, MessagePart[]>();
 
-/** The same with a cache, so that each message is searched only once. */
+/** Like `partsOf`, but with a cache, so that each message is searched only once. */
 export function partsOfMessage(message: ChatDataModel): MessagePart[] {
   const parts = cache.get(message) ?? partsOf(message.content?.msg ?? '[无法显示的消息]');
   cache.set(message, parts);

@@ -7,9 +7,9 @@ export type ReceiverChoice = Member | 'everybody';
 
 declare module '../../../core/navigation' {
   interface Routes {
-    /** `switchIndex` 1 shows the chat with the waiting room. `sendToModel` gets the next message. */
+    /** `switchIndex` 1 shows the chat with the waiting room. `sendToModel` receives the next message. */
     '/MeetingChat': { args: { switchIndex?: 1; sendToModel?: Member } | undefined };
-    /** Chooses the receiver of the next message. `selected` is the present one. */
+    /** Chooses the receiver of the next message. `selected` is the current one. */
     '/MeetChatSelect': {
       args: { room: ChatRoom; selected: ReceiverChoice | undefined };
       result: ReceiverChoice;

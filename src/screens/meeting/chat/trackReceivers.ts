@@ -5,25 +5,25 @@ import type { Meeting } from '../../../meeting/Meeting';
 import { Member } from '../../../meeting/Member';
 import type { ChatRoom } from '../../../meeting/rules/chat';
 
-/** Stands for a receiver if it isn't clear any more which of the user's devices was selected. */
+/** Replaces a selected receiver who has several devices, if it isn't clear any more which one was selected. */
 export class AmbiguousReceiver extends Member {}
 
 /** The members who can receive messages in a chat. */
 export const membersOf = ({ members, waitingRoom }: Meeting, room: ChatRoom): readonly Member[] =>
   room === MemType.waiting ? waitingRoom.waitingMembers.value : members.find([], (all) => all);
 
-/** Whether `one` is a device of the same user. Phones and room systems show no messages. */
+/** Whether `one` is a device of the same user that can show messages. Phones and room systems can't. */
 export const isDeviceOf = ({ memid, userid }: Member, one: Member) =>
   one.memid === memid ||
   (userid !== '' && one.userid === userid && !one.isSelf && one.mem_device_type === DeviceType.application);
 
 /**
- * Calls `change` when the selected receiver has rejoined, or when it isn't clear any more which device was selected.
- * After rejoining, a device has a new `memid`, as a second device of the same user has. So it counts as the selected one only
- * if the user had no other device in the room meanwhile.
+ * Calls `change` when the selected receiver has rejoined, or when it isn't clear any more which device was selected. A
+ * device that rejoins has a new `memid`, so it looks like another device of the same user. It counts as the selected
+ * one only if the user had no other device in the room meanwhile.
  */
 function trackReceiver(chosen: Member, here: () => readonly Member[], change: (to: Member) => void) {
-  /** The user's devices when the selected one was first seen in this room. */
+  /** The `memid`s of the receiver's devices when the selected one was first seen in this room. */
   let known: readonly string[] | undefined;
   let previous: readonly string[] = [];
   return effect(() => {

@@ -6,14 +6,14 @@ import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { Sheet } from '../../../ui/pages/Sheet';
 import { useOpenWhile } from '../inMeeting';
 import { SheetButton } from '../sheets/SheetButton';
-import { HostCountDown } from './HostCountDown';
+import { HostAppCountDown } from './HostAppCountDown';
 
 type CountDownPage = Page<'/MeetingCountDown'>;
 
 /** Returns the room's count-down, or that of the host app's meeting screen. */
 function countDownOf({ args, signal }: CountDownPage) {
   if ('countDown' in args) return args.countDown;
-  const countDown = new HostCountDown(args.ofHost, signal);
+  const countDown = new HostAppCountDown(args.fromHostApp, signal);
   methodChannelManager.handle({ initCountDownHandle: countDown.initCountDown }, signal);
   return countDown;
 }

@@ -21,7 +21,7 @@ interface PickerProps {
 }
 
 function CountDownTimePicker({ seconds, onPicked }: PickerProps) {
-  const [minute, rest] = [Math.floor(seconds / 60), seconds % 60];
+  const [minute, second] = [Math.floor(seconds / 60), seconds % 60];
   return (
     <Wheels>
       <Wheel
@@ -30,14 +30,14 @@ function CountDownTimePicker({ seconds, onPicked }: PickerProps) {
         loops
         items={MINUTES}
         index={minute}
-        onChange={(next) => onPicked(next * 60 + rest)}
+        onChange={(next) => onPicked(next * 60 + second)}
       />
       <Wheel
         label="秒"
         unit="秒"
         loops
         items={SECONDS}
-        index={rest / SECONDS_STEP}
+        index={second / SECONDS_STEP}
         onChange={(next) => onPicked(minute * 60 + next * SECONDS_STEP)}
       />
     </Wheels>

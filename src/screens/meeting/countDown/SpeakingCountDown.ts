@@ -15,7 +15,7 @@ interface Run {
   length: number;
   /** Whether it counts the overtime after the time is up. */
   countsOvertime: boolean;
-  /** In seconds since the room was opened, as `pausedAt`. */
+  /** In seconds since the room was opened, like `pausedAt`. */
   startedAt: number;
   pausedAt?: number;
 }
@@ -37,7 +37,7 @@ export class SpeakingCountDown {
     const at = countDownAt(passed, run.length, run.countsOvertime);
     return at && { ...at, isPaused: run.pausedAt !== undefined };
   });
-  /** Also while it is paused. */
+  /** Whether there is a count-down, also a paused one. */
   readonly isRunning = computed(() => this.state.value !== undefined);
   readonly text = computed(() => countDownOnBadge(this.state.value?.seconds ?? 0));
 

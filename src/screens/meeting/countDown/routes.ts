@@ -6,7 +6,7 @@ declare module '../../../core/navigation' {
     '/CreateCountDown': { result: 'startCountDown' };
     /** For the room's count-down, or that of the host app's own meeting screen. */
     '/MeetingCountDown': {
-      args: { countDown: SpeakingCountDown } | { ofHost: unknown };
+      args: { countDown: SpeakingCountDown } | { fromHostApp: unknown };
       result: 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
     };
   }
@@ -18,6 +18,6 @@ export default [
   route('/CreateCountDown', () => import('./CreateCountDownContent'), panel),
   route('/MeetingCountDown', () => import('./CountDownHandleContent'), {
     ...panel,
-    fromHost: (ofHost) => ({ ofHost }),
+    fromHost: (fromHostApp) => ({ fromHostApp }),
   }),
 ];

@@ -12,8 +12,9 @@ export class GalleryPages {
   readonly currentPage = signal(0);
   readonly pageCount = computed(() => this.#countPages(this.pageSize.value));
 
-  /** The pages shown while all cameras are off. They count from 0. */
+  /** While all cameras are off, the "audio pages" are shown instead, with more members on each page. */
   readonly audioPageSize = computed(() => (isLandscape.value ? 6 : 9));
+  /** Counts from 0. */
   readonly currentAudioPage = signal(0);
   readonly audioPageCount = computed(() => this.#countPages(this.audioPageSize.value));
 

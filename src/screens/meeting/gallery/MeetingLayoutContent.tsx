@@ -21,7 +21,7 @@ const LAYOUTS = [
   { value: 9, title: '九分屏' },
 ];
 
-function open(page: Page<'/MeetingLayout'>) {
+function createViewModel(page: Page<'/MeetingLayout'>) {
   const viewModel = new MeetingLayoutViewModel();
   viewModel.initData(page.args ?? {});
   const initMeetingLayout = (given: unknown) => viewModel.initData(fromHost(given));
@@ -31,7 +31,7 @@ function open(page: Page<'/MeetingLayout'>) {
 
 /** Chooses the layout of the gallery. On a phone the host app applies it, on pad and TV the room does. */
 export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLayout'> }) {
-  const [viewModel] = useState(() => open(page));
+  const [viewModel] = useState(() => createViewModel(page));
   const { tiles, polling, pollTime } = viewModel;
   const clickedCommit = () => {
     if (!viewModel.isValid) void showNotice('设置分屏失败, 请确定巡检时长是否在10-100之间');

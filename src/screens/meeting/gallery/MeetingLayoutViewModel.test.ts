@@ -9,7 +9,7 @@ test.each([
   ['1', '101', false],
   ['1', '0', false],
   ['0', '0', true],
-])('accepts turning pages (%s) every %s seconds: %s', (polling, pollTime, isValid) => {
+])('the layout with `polling` %s and `pollTime` %s is valid: %s', (polling, pollTime, isValid) => {
   const viewModel = new MeetingLayoutViewModel();
   const layout = { layoutType: '6', polling, pollTime };
   viewModel.initData(fromHost(layout));

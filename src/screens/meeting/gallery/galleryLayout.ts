@@ -16,7 +16,7 @@ export const toHost = ({ tiles, polling, pollTime }: GalleryLayout) => ({
   pollTime: String(pollTime),
 });
 
-/** Reads a layout of the host app, as far as it is given. */
+/** Reads those fields of a layout that the host app has passed. */
 export const fromHost = (given: unknown): Partial<GalleryLayout> => {
   if (!isObject(given)) return {};
   const { layoutType, polling, pollTime } = given;

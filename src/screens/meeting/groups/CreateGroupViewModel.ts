@@ -8,7 +8,7 @@ import { request } from '../../request';
 
 const MAX_GROUPS = 50;
 
-/** The modes for the values of `allotType`. */
+/** In the order of the choices on the page. `allotType` is the index. */
 const MODES = [GroupMode.automatic, GroupMode.byHost, GroupMode.free];
 
 export class CreateGroupViewModel {

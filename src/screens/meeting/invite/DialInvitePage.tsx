@@ -13,8 +13,11 @@ const KEYS = ['1', '2ABC', '3DEF', '4GHI', '5JKL', '6MNO', '7PQRS', '8TUV', '9WX
   ([digit = '', ...letters]) => ({ digit, letters: letters.join('') }),
 );
 
-/** Lets the user type and paste the number. Enter presses `call` then. Keys on a page above the dial pad are ignored. */
-function followKeyboard(model: DialInviteViewModel, call: HTMLElement | null, abortSignal: AbortSignal) {
+/**
+ * Lets the user type and paste the number. A typed digit moves the focus to the call button, so that Enter calls. Keys
+ * are ignored while another page covers the dial pad.
+ */
+function handleKeyboard(model: DialInviteViewModel, call: HTMLElement | null, abortSignal: AbortSignal) {
   const isOnTop = () => activeScope().contains(call);
   const type = (event: KeyboardEvent) => {
     if (!isOnTop() || event.ctrlKey || event.metaKey || event.altKey) return;
@@ -37,7 +40,7 @@ export default inMeeting<'/DialInvite'>(({ page, meeting }) => {
   );
   const call = useRef<HTMLButtonElement>(null);
   // a layout effect, so that no digit is lost if the user types at once
-  useLayoutEffect(() => followKeyboard(model, call.current, page.signal), [model, page]);
+  useLayoutEffect(() => handleKeyboard(model, call.current, page.signal), [model, page]);
   return (
     <Panel page={page} title="手机号邀请" showDivider={false} class={styles.page}>
       <button

@@ -13,8 +13,8 @@ export interface ContactSelectModel {
 }
 
 /**
- * The dictionary has 145 KB, so it is loaded together with the address book and not with the page, which a running meeting
- * preloads. Without a network, all Chinese names are listed under "#".
+ * Loads the pinyin dictionary. It has 145 KB, so it is loaded together with the address book and not with the page,
+ * which a running meeting preloads. Without a network, all Chinese names are listed under "#".
  */
 const loadPinyin = () =>
   import('pinyin-pro').then(

@@ -29,7 +29,7 @@ test('groups contacts by the first pinyin letter of their names', async () => {
   ]);
 });
 
-test('calls a number once that several contacts have', async () => {
+test('calls a number only once if several contacts have it', async () => {
   const model = new ContactSelectViewModel(new AbortController().signal);
   const phones = ['13800000001', '+86 138 0000 0001', '13800000002'];
   const contacts = await readContacts(phones.map((phone) => ({ name: '张三', phones: [phone] })));

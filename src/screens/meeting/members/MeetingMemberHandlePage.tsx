@@ -27,7 +27,10 @@ function factsOf(meeting: Meeting, { type, model }: ArgsOf<'/MeetingMemberHandle
   };
 }
 
-/** Offers what the user may do with a member. Follows changes of both, and closes when no action is left. */
+/**
+ * Offers the actions that the user may apply to a member. They change with the roles and states of both, and the page
+ * closes when none is left.
+ */
 export default inMeeting<'/MeetingMemberHandle'>(({ page, meeting }) => {
   const { type, model: member, opener } = page.args;
   const sections = memberItems(factsOf(meeting, page.args));

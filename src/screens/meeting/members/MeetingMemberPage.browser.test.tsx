@@ -21,7 +21,7 @@ const waitForFrames = async (count: number) => {
   for (let at = 0; at < count; at++) await new Promise(requestAnimationFrame);
 };
 
-test('a change of one among 5,000 members renders only their row', async () => {
+test('renders only one row when one of 5,000 members changes', async () => {
   const host = { memid: 'self', role: 1 };
   const meeting = aMeeting({ conf: { uuid: 'U' }, mem: host });
   meeting.members.add([host, ...Array.from({ length: 5000 }, (_, at) => ({ memid: `m${at}` }))]);

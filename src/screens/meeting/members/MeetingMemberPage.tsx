@@ -21,7 +21,7 @@ interface Props {
 
 const list = { ...MEMBER_ROWS, keyOf };
 
-/** Returns the row for an entry of the list. A TV has no dragging. Members can be pinned there. */
+/** Returns the row for an entry of the list. On a TV, rows can't be dragged, but members can be pinned. */
 const drawRow = (model: MeetingMemberViewModel) => (one: ListEntry) => {
   if (!(one instanceof Member))
     return (

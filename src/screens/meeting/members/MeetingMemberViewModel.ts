@@ -61,7 +61,7 @@ export class MeetingMemberViewModel {
     this.#switchIndex.value = page.args?.switchIndex ?? 0;
   }
 
-  /** Sections have titles only if there is more than the one for the meeting. */
+  /** The section of the members in the meeting has a title only if there are other sections. */
   #sections(): Section<ListEntry>[] {
     const { members, invitations } = this.meeting;
     const inside = { key: 'inside', items: members.memberList.value, onMove: this.changeIndex };
@@ -85,7 +85,7 @@ export class MeetingMemberViewModel {
     this.#switchIndex.value = index;
   };
 
-  /** Handles a dragged row. `before` is the row below its new place, or `undefined` at the end. */
+  /** Handles a dragged row. `before` is the row that follows it at its new place, or `undefined` at the end. */
   changeIndex = (row: Key, before: Key | undefined) => {
     const { members } = this.meeting;
     const index = dropIndex(members.memberList.value, row as string, before as string | undefined);

@@ -36,7 +36,7 @@ export function MemberAvatar({ member, size = 44 }: Size & { member: Member }) {
   );
 }
 
-/** The same with a badge for the host and co-hosts. */
+/** A `MemberAvatar` with a badge for the host and co-hosts. */
 export const LeaderAvatar = ({ member }: { member: Member }) => (
   <span class={styles.leader}>
     <MemberAvatar member={member} />

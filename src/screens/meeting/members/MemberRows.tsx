@@ -54,7 +54,7 @@ interface PressableRow {
   onPress: (member: Member) => void;
 }
 
-/** A member's avatar and name. The children are added behind them. */
+/** A member's avatar and name. The children follow them. */
 const SimpleRow = ({ member, onPress, children }: PressableRow & { children?: ComponentChildren }) => (
   <button type="button" class={styles.row} onClick={() => onPress(member)}>
     <MemberAvatar member={member} />

@@ -40,7 +40,7 @@ export class WaitingRows {
     return !this.#admitted.value.has(memid) && this.#waiting.value.some((one) => one.memid === memid);
   }
 
-  /** Changes when the row comes or moves. Only members who are called by phone stand above the waiting ones. */
+  /** The place of a row in the list, in which the members who are called by phone come first. */
   positionOf({ memid }: Member): number {
     const { invitedPhoneMembers } = this.meeting.invitations;
     return invitedPhoneMembers.value.length + this.members.value.findIndex((one) => one.memid === memid);

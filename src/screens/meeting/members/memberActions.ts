@@ -51,7 +51,7 @@ async function showIfFailed(meeting: Meeting, change: Promise<Outcome>) {
   if (!outcome.ok) meeting.tell(outcome.error, 'fail');
 }
 
-/** Switches the user's microphone, or requests that of another member. */
+/** Switches the user's own microphone, or requests the change from another member. */
 const setMicrophone =
   (on: boolean) =>
   ({ meeting, member }: Target) =>

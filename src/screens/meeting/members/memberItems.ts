@@ -12,7 +12,7 @@ export interface HandleFacts {
   /** The user. */
   me: Member;
   member: Member;
-  /** Whether the member is still there. */
+  /** Whether the member is still in the meeting or the waiting room. */
   isHere: boolean;
   /** Whether the main view is locked to the member. */
   isLocked: boolean;
@@ -25,7 +25,7 @@ export interface HandleFacts {
 
 type Item = MemberAction | false;
 
-/** Up to so many members, no spotlight is offered. */
+/** The spotlight is offered only in meetings with more members. */
 const MAX_MEMBERS_WITHOUT_SPOTLIGHT = 2;
 
 /** Whether the user may manage the member. A co-host may manage attendees only. */
@@ -68,7 +68,7 @@ function forOthers(facts: HandleFacts): Item[][] {
   const { me, member, isLocked, isMainMeeting } = facts;
   const isManaged = mayManage(me, member);
   const hasApplication = member.mem_device_type === DeviceType.application;
-  const isAppointed = me.isHost && hasApplication && isMainMeeting;
+  const mayGetRole = me.isHost && hasApplication && isMainMeeting;
   return [
     [
       isLocked ? 'unlock' : 'lock',
@@ -78,8 +78,8 @@ function forOthers(facts: HandleFacts): Item[][] {
     ],
     [pin(member), chat(facts)],
     [
-      isAppointed && 'makeHost',
-      isAppointed && (member.isCoHost ? 'revokeCoHost' : 'makeCoHost'),
+      mayGetRole && 'makeHost',
+      mayGetRole && (member.isCoHost ? 'revokeCoHost' : 'makeCoHost'),
       me.isHost && 'rename',
       me.isLeading && member.isHandUp && 'lowerHand',
       isManaged && hasApplication && 'moveToWaitingRoom',

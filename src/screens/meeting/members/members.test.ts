@@ -184,12 +184,12 @@ const inGroupWithoutHost = { isMainMeeting: false, isHostHere: false };
 
 test.each([
   ['the host', hostFacts, 'mute'],
-  ['the host in the list of raised hands', { ...hostFacts, showsHands: true }, 'hands'],
+  ['the host, in the list of raised hands', { ...hostFacts, showsHands: true }, 'hands'],
   ['a co-host', coHostFacts, 'mute'],
   ['a co-host in a group with the host', { ...coHostFacts, isMainMeeting: false }, 'mute'],
   ['a co-host in a group without the host', { ...coHostFacts, ...inGroupWithoutHost }, 'inviteHost'],
   [
-    'a co-host in that group in the list of raised hands',
+    'a co-host in a group without the host, in the list of raised hands',
     { ...coHostFacts, ...inGroupWithoutHost, showsHands: true },
     'hands',
   ],

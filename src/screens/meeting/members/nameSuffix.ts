@@ -1,6 +1,6 @@
 import type { Member } from '../../../meeting/Member';
 
-/** Returns the text behind a member's name: their role, and whether it is the user. */
+/** Returns the text after a member's name: their role, and whether it is the user. */
 export function nameSuffix({
   isHost,
   isCoHost,

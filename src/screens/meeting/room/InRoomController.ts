@@ -48,9 +48,9 @@ export class InRoomController {
     const peer = this.meeting.share.sharePeer.value;
     return peer?.shareNumber === this.#leftShareNumber.value ? undefined : peer;
   });
-  /** The video element of that share, once it plays. */
+  /** The video element that shows the share of `sharePeer`, once it plays. */
   readonly shareVideo = signal<HTMLVideoElement | undefined>(undefined);
-  /** Whether the user may draw on that share. */
+  /** Whether the user may draw on the share of `sharePeer`. */
   readonly annotationAllowed = computed(() => {
     const { share_type, is_allow_whiteboard_change } = this.sharePeer.value ?? {};
     return share_type === ShareType.pictures && is_allow_whiteboard_change === 1;
@@ -97,7 +97,7 @@ export class InRoomController {
 
   /**
    * Switches a device off at once, so that a user who has switched it on by mistake isn't heard or seen.
-   * `isWanted`: on, or being opened.
+   * `isWanted`: the device is on, or is being opened.
    */
   #toggle(isWanted: boolean, change: (open: boolean) => unknown) {
     if (isWanted) this.#lastClickTime = Number.NEGATIVE_INFINITY;

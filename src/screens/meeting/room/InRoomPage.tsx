@@ -21,7 +21,7 @@ import styles from './InRoomPage.module.css';
 import { MeetingView } from './MeetingView';
 import { PageMarks } from './pictures/PageMarks';
 import { ShareAnnotation } from './pictures/ShareAnnotation';
-import { followRoomEvents } from './roomEvents';
+import { handleRoomEvents } from './roomEvents';
 
 /** Counts to `last`, one step in each task. Rendering the room in parts keeps the screen responsive. */
 function useParts(last: number): number {
@@ -35,7 +35,7 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   keepScreenOn(signal);
   setLandscapeAllowed(true);
   onAbort(signal, () => setLandscapeAllowed(false));
-  followRoomEvents(controller);
+  handleRoomEvents(controller);
   showCardsInHostApp(controller);
   onAbort(
     signal,
@@ -45,11 +45,11 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
   return controller;
 }
 
-/** Whether a panel above the room covers the right half of the window, as on pads and TVs. */
+/** Whether a panel covers the right half of the room, as on pads and TVs. */
 const isBesidePanel = computed(() => {
   const pages = navigation.pages.value;
-  const above = pages.slice(pages.findIndex(({ name }) => name === '/InMeeting'));
-  return isPad.value && above.some(({ transition }) => transition === 'panel');
+  const pagesFromRoom = pages.slice(pages.findIndex(({ name }) => name === '/InMeeting'));
+  return isPad.value && pagesFromRoom.some(({ transition }) => transition === 'panel');
 });
 
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {

@@ -59,7 +59,7 @@ export function MeetingView({ controller }: { controller: InRoomController }) {
     if (isDrawing && event.key !== 'ArrowDown') return;
     if (event.key === 'ArrowLeft') turn(-1);
     else if (event.key === 'ArrowRight') turn(1);
-    // leads to the microphone, even if a card is nearer
+    // focuses the microphone button, even if a card is nearer
     else if (event.key === 'ArrowDown' && toolBarsShown.value)
       page?.querySelector<HTMLElement>('nav > button')?.focus();
     else return;

@@ -1,7 +1,9 @@
 import { computed, type Signal, signal } from '@preact/signals';
 import { whileTrue } from '../../../core/abortSignals';
 
-/** The visible part of an element from which on it counts as visible. Pages of a pager may overlap by a pixel. */
+/**
+ * An element counts as visible if at least this part of it is. Not 0, because pages of a pager may overlap by a pixel.
+ */
 const VISIBLE_RATIO = 0.02;
 
 const isForeground = signal(!document.hidden);
@@ -28,8 +30,8 @@ function isVisible(element: Element): Signal<boolean> {
 }
 
 /**
- * Runs `begin` each time the element becomes visible. The signal ends when it is hidden again. Elements inside one with
- * `data-together` count as visible together with that. Returns a function that stops this.
+ * Runs `begin` each time the element becomes visible, with a signal that is aborted when it is hidden again. Elements
+ * in a common parent with `data-together` become visible all at once. Returns a function that stops observing.
  */
 export function whileOnScreen(element: Element, begin: (visible: AbortSignal) => void) {
   const visible = isVisible(element.closest('[data-together]') ?? element);

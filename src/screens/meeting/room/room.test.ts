@@ -11,9 +11,9 @@ import { PlatformError } from '../../../host/HostPort';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { aMeeting } from '../../../meeting/testing';
 import * as alerts from '../../../ui/overlays/alerts';
-import { hostAppShowsBoard, showCardsInHostApp, withoutHostApp } from './cards/cardHandOver';
+import { boardCardsController, hostAppShowsBoard, showCardsInHostApp } from './cards/cardHandOver';
 import { InRoomController } from './InRoomController';
-import { followRoomEvents } from './roomEvents';
+import { handleRoomEvents } from './roomEvents';
 
 let time: TestTime;
 beforeEach(() => {
@@ -32,7 +32,7 @@ function openRoom(self: MemberDataModel = {}, otherMembers = 0) {
   return { meeting, abortController, controller: new InRoomController(meeting, abortController.signal) };
 }
 
-test('turns the pages of the gallery, and leaves pages that have gone', async () => {
+test('turns the pages of the gallery, and leaves a page that no longer exists', async () => {
   const { meeting, controller } = openRoom({}, 9);
   const { gallery } = controller;
   expect([gallery.pageCount.value, gallery.membersOn(3).length]).toEqual([3, 2]);
@@ -130,7 +130,7 @@ test('the microphone is switched off at once, and on again only after 600 ms', a
   expect(isMicOn).toEqual([true, false, false, true]);
 });
 
-test('a host who repeats requests leaves the user 3 s between an answer and the next question', async () => {
+test('if the host keeps asking, the next question appears 3 s after the last answer', async () => {
   const { meeting, controller } = openRoom();
   const questions: [at: number, title: string | undefined][] = [];
   vi.spyOn(alerts, 'showAlert').mockImplementation(async ({ title }) => {
@@ -138,7 +138,7 @@ test('a host who repeats requests leaves the user 3 s between an answer and the 
     await clock.sleep(500);
     return false;
   });
-  followRoomEvents(controller);
+  handleRoomEvents(controller);
   questions.length = 0; // it has asked the user to wait for the host
   for (let second = 0; second < 9; second++) {
     for (const device of ['mic', 'camera'] as const) meeting.events.emit('HostRequest', device);
@@ -209,41 +209,41 @@ test('asks a member to join their group, and moves them after 50 s', async () =>
   meeting.changeInfo({ conf_type: 5 });
   meeting.members.update([{ memid: 'self', group_uuid: 'G2' }]);
   await time.advance(50_000);
-  expect([cards.groupMove.value, cards.toGroup.secondsLeft.value]).toEqual([GROUPS[1], 0]);
+  expect([cards.groupMove.value, cards.moveToGroup.secondsLeft.value]).toEqual([GROUPS[1], 0]);
   await time.advance(6000);
   expect(joinGroup).toHaveBeenLastCalledWith(GROUPS[1]);
   expect(cards.groupMove.value).toBeUndefined();
 
   meeting.groups.endDiscussion();
   await time.advance(38_000);
-  expect(cards.toMain.secondsLeft.value).toBe(12);
+  expect(cards.moveToMain.secondsLeft.value).toBe(12);
   cards.gotoMainMeeting();
   await time.advance(60_000);
   expect(returnToMain).toHaveBeenCalledTimes(1);
 });
 
-test('moves no member if the reason has gone meanwhile', async () => {
+test('cancels a move between rooms if its reason has gone before the countdown ends', async () => {
   const { meeting, controller } = openRoom({ group_uuid: 'G1' });
-  const { toMain, toGroup } = controller.cards;
+  const { moveToMain, moveToGroup } = controller.cards;
   const move = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
   const returnToMain = vi.spyOn(meeting, 'backMainMeeting').mockResolvedValue();
   const group = { state: 3, group_list_info: GROUPS };
   meeting.changeInfo({ conf_type: 5, group });
 
   meeting.groups.endDiscussion();
-  expect(toMain.secondsLeft.value).toBe(50);
+  expect(moveToMain.secondsLeft.value).toBe(50);
   meeting.groups.changeDiscussion({ state: 3 });
-  expect(toMain.secondsLeft.value).toBeUndefined();
+  expect(moveToMain.secondsLeft.value).toBeUndefined();
 
   meeting.members.update([{ memid: 'self', group_uuid: 'G2' }]);
-  expect(toGroup.secondsLeft.value).toBe(50);
+  expect(moveToGroup.secondsLeft.value).toBe(50);
   meeting.groups.changeList(() => [GROUPS[0]!]);
-  expect(toGroup.secondsLeft.value).toBeUndefined();
+  expect(moveToGroup.secondsLeft.value).toBeUndefined();
   await time.advance(60_000);
   expect([...move.mock.calls, ...returnToMain.mock.calls]).toEqual([]);
 });
 
-test('the host app shows the cards above the whiteboard, until it rejects one', async () => {
+test('the host app shows the cards over the whiteboard, until it rejects one', async () => {
   const { meeting, controller } = openRoom({ role: 1 });
   const callHostApp = vi.spyOn(application, 'call').mockResolvedValue(undefined);
   showCardsInHostApp(controller);
@@ -288,9 +288,9 @@ test('the host app shows the cards above the whiteboard, until it rejects one', 
   expect([controller.cards.broadcast.value, sentCalls()]).toEqual([undefined, []]);
 
   callHostApp.mockRejectedValue(new PlatformError('unknown', ''));
-  expect(withoutHostApp.value).toBeUndefined();
+  expect(boardCardsController.value).toBeUndefined();
   meeting.chat.receive([message]);
-  await expect.poll(() => withoutHostApp.value).toBe(controller);
+  await expect.poll(() => boardCardsController.value).toBe(controller);
   expect(sentCalls()).toEqual(expect.arrayContaining([['hideChat']]));
   whiteboard.close();
   hostAppShowsBoard.value = false;

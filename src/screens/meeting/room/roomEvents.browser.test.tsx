@@ -4,7 +4,7 @@ import { expect, test } from 'vitest';
 import { Events } from '../../../core/Events';
 import { Layers } from '../../../ui/overlays/Layers';
 import type { InRoomController } from './InRoomController';
-import { followRoomEvents } from './roomEvents';
+import { handleRoomEvents } from './roomEvents';
 
 test('asks a user who joins early to wait, until the host joins', async () => {
   const hostMember = signal<object>();
@@ -18,11 +18,11 @@ test('asks a user who joins early to wait, until the host joins', async () => {
   const move = { secondsLeft: signal(undefined) };
   const room = {
     meeting,
-    cards: { toMain: move, toGroup: move, groupStart: signal() },
+    cards: { moveToMain: move, moveToGroup: move, groupStart: signal() },
     abortSignal: new AbortController().signal,
   };
   render(<Layers />, document.body);
-  followRoomEvents(room as unknown as InRoomController);
+  handleRoomEvents(room as unknown as InRoomController);
   const isAsked = () => document.body.textContent?.includes('请等待主持人进入会议');
   await expect.poll(isAsked).toBe(true);
   hostMember.value = {};

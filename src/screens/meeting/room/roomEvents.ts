@@ -33,8 +33,8 @@ const REQUESTS: Record<MeetingEvents['HostRequest'], Question> = {
 };
 
 /**
- * Between the user's answer to a request of the host and the next request. Without it, a host who sends requests all the
- * time could keep the user from leaving the meeting.
+ * The pause between the user's answer to a request of the host and the next question. Without it, a host who sends
+ * requests all the time could keep the user from leaving the meeting.
  */
 const REQUEST_PAUSE_MS = 3000;
 
@@ -51,7 +51,7 @@ const RECORDING: Question = {
 const HOST_IS_AWAY: Question = { title: '会议即将开始', content: '请等待主持人进入会议', confirm: '知道了' };
 
 /** Tells the user about events in the room, and asks the questions of the host and the service. */
-export function followRoomEvents(controller: InRoomController) {
+export function handleRoomEvents(controller: InRoomController) {
   const { meeting, abortSignal } = controller;
   announceMembers(controller);
   answerRequests(controller);
@@ -100,14 +100,14 @@ function announceCards({ meeting: { events }, cards, annotationAllowed, abortSig
     const hasCard = computed(() => card.value !== undefined);
     onAbort(abortSignal, whileTrue(hasCard, showNoticeFor(text)));
   };
-  announce(cards.toMain.secondsLeft, '主持人已结束了分组讨论');
-  announce(cards.toGroup.secondsLeft, '主持人已将您移至其他讨论组');
+  announce(cards.moveToMain.secondsLeft, '主持人已结束了分组讨论');
+  announce(cards.moveToGroup.secondsLeft, '主持人已将您移至其他讨论组');
   announce(cards.groupStart, '分组讨论已开始，请尽快加入');
   events.on('ReceiveBroadcast', showNoticeFor('主持人发送了一条广播'), abortSignal);
   events.on('MeetingGroupInviteHost', showNoticeFor('成员邀请您加入讨论组'), abortSignal);
 }
 
-/** Asks the user what the host requests, one question after the other. */
+/** Asks the user whether to do what the host requests, one question after the other. */
 function answerRequests({ meeting, abortSignal, changeMic, changeCamera }: InRoomController) {
   const isOn = {
     mic: () => meeting.own.isMicWanted.value,

@@ -25,7 +25,7 @@ const General = () => (
 );
 
 function ForLeaders({ meeting }: { meeting: Meeting }) {
-  // closes the pages above when the user loses the role
+  // when the user loses the role, closes the pages that were opened from this one
   useEffect(() => () => navigation.popUntil('/MeetingSet'), []);
   const { flag, choice } = settingRows(meeting);
   const { chat_priviledge_type: chatScope = 0 } = meeting.settings.value;

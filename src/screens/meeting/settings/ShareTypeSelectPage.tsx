@@ -16,11 +16,11 @@ export default inMeeting<'/ShareTypeSelect'>(({ page, meeting }) => {
   const { share_priviledge_type } = meeting.settings.value;
   const isKnown = share_priviledge_type === onlyHost || share_priviledge_type === allTakeOver;
   const chosen = useSignal(isKnown ? share_priviledge_type : hostTakesOver);
-  const option = (title: string, checked: boolean, then: SharePrivilege) => ({
+  const option = (title: string, checked: boolean, privilege: SharePrivilege) => ({
     title,
     checked,
     onPressed: () => {
-      chosen.value = then;
+      chosen.value = privilege;
     },
   });
   const finish = useMemo(

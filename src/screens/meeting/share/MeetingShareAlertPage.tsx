@@ -35,8 +35,8 @@ function ShareSheet({ page, meeting }: Props) {
 const InMeeting = inMeeting<'/MeetingShareAlert'>(ShareSheet);
 
 /**
- * Offers actions for the running share, and to start one. The host app opens it in its own meetings, too. Their settings
- * aren't known here.
+ * Offers actions for the running share, and to start a share. The host app opens this page in its own meetings, too,
+ * whose settings aren't known here.
  */
 export default function MeetingShareAlertPage({ page }: Props) {
   const [isOurMeeting] = useState(() => meetingManager.current.peek() !== undefined);

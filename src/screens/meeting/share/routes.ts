@@ -5,9 +5,9 @@ import type { ShareAction } from '../../../host/protocol';
 /** `watched` and `left` are for another member's share, `own` is for the user's. */
 export type ShareViewState = 'none' | 'watched' | 'own' | 'left';
 
-const STATES_OF_HOST: ShareViewState[] = ['none', 'watched', 'own', 'left'];
+const STATES_BY_HOST_APP_NUMBER: ShareViewState[] = ['none', 'watched', 'own', 'left'];
 const alertFromHost = (given: unknown) => ({
-  shareState: STATES_OF_HOST[isObject(given) ? Number(given.shareState) : 0] ?? 'none',
+  shareState: STATES_BY_HOST_APP_NUMBER[isObject(given) ? Number(given.shareState) : 0] ?? 'none',
 });
 
 declare module '../../../core/navigation' {

@@ -19,10 +19,10 @@ interface UsageProps {
   title: string;
   text: string;
   /** From 0 to 1. */
-  share: number;
+  fraction: number;
 }
 
-const Usage = ({ title, text, share }: UsageProps) => (
+const Usage = ({ title, text, fraction }: UsageProps) => (
   <section class={styles.usage}>
     <h2>{title}</h2>
     <p>
@@ -30,7 +30,7 @@ const Usage = ({ title, text, share }: UsageProps) => (
       <span class={styles.value}>{text}</span>
     </p>
     <div class={styles.bar} aria-hidden="true">
-      <div style={{ width: `${share * 100}%` }} />
+      <div style={{ width: `${fraction * 100}%` }} />
     </div>
   </section>
 );
@@ -44,8 +44,8 @@ function Overview({ model }: Props) {
   const memory = [memoryInUseByApp, allMemory].map(formatBytesForAndroid).join('/');
   return (
     <>
-      <Usage title="CPU" text={cpu} share={Number.parseFloat(cpu) / 100 || 0} />
-      <Usage title="内存" text={memory} share={memoryInUseByApp / allMemory || 0} />
+      <Usage title="CPU" text={cpu} fraction={Number.parseFloat(cpu) / 100 || 0} />
+      <Usage title="内存" text={memory} fraction={memoryInUseByApp / allMemory || 0} />
       <RowSection
         rows={[
           { title: '网络类型', rightTitle: NETWORKS[currentNetType.value] },

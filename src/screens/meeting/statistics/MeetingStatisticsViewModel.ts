@@ -16,7 +16,7 @@ const streams = (kind: Media): [received: Stream, sent: Stream] => [`${kind}_inp
 
 /** Measures the values of the selected tab while the page is open. */
 export class MeetingStatisticsViewModel {
-  /** 0 is the overview, then follow the values of `MEDIA`. */
+  /** The index of the tab. 0 is the overview, and then the values of `MEDIA` follow. */
   readonly selected = signal(0);
   readonly usage = signal(CpuUsage.read({ meeting_avg_usage: '0.00 %' }));
   readonly #figures = new Map(MEDIA.flatMap(streams).map((stream) => [stream, signal(unmeasured)]));

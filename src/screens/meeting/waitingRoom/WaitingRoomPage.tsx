@@ -13,7 +13,7 @@ export default function WaitingRoomPage({ page }: { page: Page<'/WaitingRoom'> }
   const { meeting } = page.args;
   const [model] = useState(() => new WaitingRoomViewModel(meeting, page.signal));
   const leave = () => meeting.leaveMeeting();
-  // Back may have been meant for the room or the chat that was open a moment ago. Then the user doesn't leave.
+  // Shortly after the page has appeared, Back may have been meant for the previous page, so the user doesn't leave.
   page.onBack = () => {
     if (!isUnseen()) leave();
     return true;

@@ -17,10 +17,12 @@ import {
   ToolSetting,
 } from './choices';
 
-/** From this API level on, the host app shows its own toolbar above a whiteboard. */
+/** From this API level on, the host app shows its own toolbar over a whiteboard. */
 const HOST_TOOLBAR_API_LEVEL = 27;
 
-/** A whiteboard and the settings of its toolbar: the user's own one, or a transparent one above another member's share. */
+/**
+ * A whiteboard and the settings of its toolbar: the user's own one, or a transparent one over another member's share.
+ */
 export abstract class Artboard {
   readonly page: BoardPage;
   readonly penColor = new ToolSetting<ToolPenColor>('color_red', (name) =>

@@ -6,8 +6,8 @@ import { BoardPage } from './BoardPage';
 
 afterEach(() => clock.use());
 
-/** A capture of a page that responds to frame requests as `answer` says. */
-function startCapture(isSeen = true) {
+/** Captures a page that responds to frame requests with frames. `respondWith` changes the response. */
+function startCapture(hasFrames = true) {
   const time = new TestTime();
   const abortController = new AbortController();
   const page = new BoardPage(abortController.signal);
@@ -19,10 +19,10 @@ function startCapture(isSeen = true) {
   const canvas = document.createElement('canvas');
   const sendFrame = async () => page.events.emit('frame', await createImageBitmap(canvas));
   let requests = 0;
-  let answer: () => unknown = isSeen ? sendFrame : () => page.events.emit('frame', undefined);
+  let respond: () => unknown = hasFrames ? sendFrame : () => page.events.emit('frame', undefined);
   page.call = () => {
     requests++;
-    void answer();
+    void respond();
   };
   page.state.value = 'ready';
   page.events.emit('ready');
@@ -32,14 +32,14 @@ function startCapture(isSeen = true) {
     abortController,
     reported,
     sendFrame,
-    answer: (next: () => unknown) => {
-      answer = next;
+    respondWith: (next: () => unknown) => {
+      respond = next;
     },
     requests: () => requests,
     /** Advances the time and returns the number of frame requests. */
     async waitSeconds(seconds: number) {
       requests = 0;
-      for (let waitSeconds = 0; waitSeconds < seconds * 5; waitSeconds++) {
+      for (let step = 0; step < seconds * 5; step++) {
         await time.advance(200);
         await new Promise((done) => setTimeout(done));
       }
@@ -64,12 +64,12 @@ test('requests a frame when the board changes, two more soon after, and then one
 });
 
 test('continues after failed, lost or late frames, and reports when there are none for 5 s', async () => {
-  const { page, reported, sendFrame, answer, waitSeconds } = startCapture();
+  const { page, reported, sendFrame, respondWith, waitSeconds } = startCapture();
   await waitSeconds(1);
-  answer(() => page.events.emit('frame', undefined));
+  respondWith(() => page.events.emit('frame', undefined));
   page.events.emit('change');
   expect(await waitSeconds(2)).toBe(10);
-  answer(() => {});
+  respondWith(() => {});
   expect(await waitSeconds(2)).toBe(2);
   await sendFrame();
   await waitSeconds(4);

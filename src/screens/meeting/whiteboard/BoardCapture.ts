@@ -2,7 +2,10 @@ import { clock } from '../../../core/clock';
 import { Events } from '../../../core/Events';
 import type { BoardPage } from './BoardPage';
 
-/** The interval in which the last frame is drawn again, and new ones are requested if needed. */
+/**
+ * How often the last frame is drawn again, so that viewers who join later see it. If needed, a new frame is requested,
+ * too.
+ */
 const INTERVAL_MS = 200;
 /** Several, because the page may still be drawing the change. */
 const FRAMES_PER_CHANGE = 3;

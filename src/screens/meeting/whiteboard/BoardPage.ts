@@ -5,8 +5,8 @@ import { clock } from '../../../core/clock';
 import { Events } from '../../../core/Events';
 
 /**
- * A call to the whiteboard page: a function of its `mvWhiteBoard`, or one of two requests that `bridge.ts` answers itself.
- * "frame" returns an image for the shared video, "picture" one to save.
+ * A call to the whiteboard page: a function of its `mvWhiteBoard`, or one of two requests that `bridge.ts` handles
+ * itself. "frame" returns an image for the shared video, "picture" one to save.
  */
 export interface BoardCall {
   name:
@@ -22,7 +22,7 @@ export interface BoardCall {
 }
 
 interface BoardEvents {
-  /** The page has loaded and has its default settings. Repeated when the frame loads a page again. */
+  /** The page has loaded and has its default settings. Emitted again after each reload. */
   ready: undefined;
   /** The page didn't respond in time, or can't be captured. */
   failed: undefined;
@@ -107,7 +107,7 @@ export class BoardPage {
     this.frameKey.value++;
   }
 
-  /** The port keeps calls until the page is ready. */
+  /** Calls a function of the page. The port queues calls until the page is ready. */
   call(name: BoardCall['name'], text?: string) {
     this.#port?.postMessage({ name, text } satisfies BoardCall);
   }

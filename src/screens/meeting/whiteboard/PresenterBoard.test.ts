@@ -114,7 +114,7 @@ test('lets viewers draw only after the service has accepted that, and requests i
   expect(requests).toEqual([true, true, true]);
 });
 
-test('sends a viewer who keeps reopening their board one answer at a time, and none after the share', async () => {
+test('if a viewer keeps reopening their board, sends them their drawings one at a time, and none after the share', async () => {
   AppConfig.api = 'http://localhost';
   const time = new TestTime();
   const { meeting, board, called } = openBoard();

@@ -9,7 +9,7 @@ import { authorsOf, openedBy } from './authorsOf';
 import { BoardCapture } from './BoardCapture';
 import { bgColors, keysOf, type ToolBgColor, ToolSetting } from './choices';
 
-/** The page has responded to a viewer after this time. */
+/** After this time, the page has passed the earlier drawings of a viewer to `relay`. */
 const RESPONSE_MS = 1000;
 
 /** The whiteboard that the user shares. The board and the share end together. */
@@ -19,11 +19,13 @@ export class PresenterBoard extends Artboard {
   readonly isStarting = signal(true);
   readonly #isShared = computed(() => this.meeting.selfMember.share_status === 1);
   readonly #isAllowed = computed(() => this.meeting.selfMember.is_allow_whiteboard_change === 1);
-  /** The user's choice whether viewers may draw, and whether the service hasn't responded to it yet. */
+  /** The user's choice whether viewers may draw. */
   readonly #mayViewersDraw = signal(false);
+  /** Whether that choice still has to be sent, or the service hasn't responded yet. */
   readonly #isRequesting = signal(false);
-  /** The latest answer to each viewer who has opened their board, and the viewers who wait for another one. */
+  /** The latest answer to each viewer who has opened their board. Resolves when their earlier drawings were sent. */
   readonly #answers = new Map<string, Promise<void>>();
+  /** The viewers who have reopened their board and wait for another answer. */
   readonly #waitingViewers = new Set<string>();
   readonly viewersCanEdit = computed(
     () => (this.#isRequesting.value ? this.#mayViewersDraw : this.#isAllowed).value,
@@ -46,7 +48,7 @@ export class PresenterBoard extends Artboard {
     const boardCapture = new BoardCapture(this.page, this.abortSignal);
     boardCapture.events.on('started', () => void this.#share(boardCapture));
     boardCapture.events.on('interrupted', () => meeting.tell('共享已中断，请重新共享', 'fail'));
-    // each share begins without that right, also after a reconnect
+    // at the start of each share, also after a reconnect, viewers may not draw until the service has allowed it again
     onAbort(
       this.abortSignal,
       whileTrue(this.#isShared, () => this.#mayViewersDraw.value && void this.#requestDrawingRight()),
@@ -65,7 +67,7 @@ export class PresenterBoard extends Artboard {
       async () => boardCapture.track(),
     );
     this.isStarting.value = false;
-    // an outage interrupts the share, but the user still wants it
+    // `isWanted` stays true during an outage, after which the share continues
     const isOver = computed(() => !share.isWanted.value);
     onAbort(
       this.abortSignal,
@@ -87,7 +89,7 @@ export class PresenterBoard extends Artboard {
     const { share, members, selfMember } = this.meeting;
     const outcome = await share.viewersEditAnnotation(mayDraw);
     if (mayDraw !== this.#mayViewersDraw.value) return outcome;
-    // the service pushes this to the viewers, but perhaps not to the sharer
+    // the service pushes the new right to the viewers, but perhaps not to the sharer, so it is set here
     if (outcome.ok)
       members.update([{ memid: selfMember.memid, is_allow_whiteboard_change: Number(mayDraw) }]);
     else this.#mayViewersDraw.value = this.#isAllowed.value;

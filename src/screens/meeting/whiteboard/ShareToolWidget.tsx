@@ -46,7 +46,7 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
   const panels = useToolPanels(board, close);
   const at = panels.findIndex(({ label }) => label === opened.value);
   const panel = panels[at];
-  const isAbove = position.value.y > 0.5;
+  const isPanelAbove = position.value.y > 0.5;
   const toolbox = (
     <MyOnlyIconButton
       icon={Toolbox}
@@ -60,7 +60,7 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
   if (!isExpanded.value) return <Draggable position={position}>{toolbox}</Draggable>;
   return (
     <Draggable position={position} isFixed>
-      <div class={`${styles.bar} ${isAbove ? styles.above : ''}`} role="toolbar" aria-label="批注工具">
+      <div class={`${styles.bar} ${isPanelAbove ? styles.above : ''}`} role="toolbar" aria-label="批注工具">
         {toolbox}
         <Item
           {...drawingTools.select}
@@ -98,7 +98,7 @@ export function ShareToolWidget({ board }: { board: Artboard }) {
             style={{
               '--button': (at + 2.5) / (panels.length + 3),
               '--width': panel.width,
-              '--room': isAbove ? position.value.y : 1 - position.value.y,
+              '--room': isPanelAbove ? position.value.y : 1 - position.value.y,
             }}
           >
             {panel.content}

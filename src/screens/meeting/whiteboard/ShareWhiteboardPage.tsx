@@ -2,7 +2,7 @@ import { useState } from 'preact/hooks';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { inMeeting } from '../inMeeting';
 import { Reconnecting, StatusText } from '../Reconnecting';
-import { withoutHostApp } from '../room/cards/cardHandOver';
+import { boardCardsController } from '../room/cards/cardHandOver';
 import { MeetingOptionBar } from '../room/cards/MeetingOptionBar';
 import { PresenterBoard } from './PresenterBoard';
 import styles from './ShareWhiteboardPage.module.css';
@@ -15,9 +15,9 @@ export default inMeeting<'/ShareWhiteboardPage'>(({ page, meeting }) => {
     <BaseScaffold isStill>
       <main class={styles.page}>
         <WebArtboardWidget board={board} />
-        {withoutHostApp.value && (
+        {boardCardsController.value && (
           <div class={styles.cards}>
-            <MeetingOptionBar controller={withoutHostApp.value} />
+            <MeetingOptionBar controller={boardCardsController.value} />
           </div>
         )}
         {board.isStarting.value && <StatusText isDelayed>加载中...</StatusText>}

@@ -9,7 +9,7 @@ import { WebArtboardWidget } from './WebArtboardWidget';
 interface Props {
   controller: InRoomController;
   sharer: Member;
-  picture: HTMLVideoElement;
+  video: HTMLVideoElement;
 }
 
 /** Returns the size of a video without the black bars of its element. */
@@ -19,7 +19,7 @@ function sizeOf({ clientWidth, clientHeight, videoWidth, videoHeight }: HTMLVide
 }
 
 /** A transparent whiteboard that covers exactly the share of another member. */
-export default function ViewerArtboard({ controller, sharer, picture }: Props) {
+export default function ViewerArtboard({ controller, sharer, video }: Props) {
   const [abortController] = useState(() => new AbortController());
   const [board] = useState(() => new ViewerBoard(controller, sharer, abortController.signal));
   useEffect(() => () => abortController.abort(), [abortController]);
@@ -38,18 +38,18 @@ export default function ViewerArtboard({ controller, sharer, picture }: Props) {
     [board],
   );
 
-  const size = useSignal(sizeOf(picture));
+  const size = useSignal(sizeOf(video));
   useLayoutEffect(() => {
     const measure = () => {
-      size.value = sizeOf(picture);
+      size.value = sizeOf(video);
     };
     const observer = new ResizeObserver(measure);
-    observer.observe(picture);
-    picture.addEventListener('resize', measure);
+    observer.observe(video);
+    video.addEventListener('resize', measure);
     return () => {
       observer.disconnect();
-      picture.removeEventListener('resize', measure);
+      video.removeEventListener('resize', measure);
     };
-  }, [picture]);
+  }, [video]);
   return <WebArtboardWidget board={board} size={size.value} />;
 }

@@ -4,13 +4,13 @@ import { aMeeting } from '../../../meeting/testing';
 import type { InRoomController } from '../room/InRoomController';
 import { ViewerBoard } from './ViewerBoard';
 
-test('removes a drawing that the service rejects as soon as the user pauses, with one notice', async () => {
+test('if the service rejects drawings, removes them when the user pauses, and shows one notice', async () => {
   const meeting = aMeeting();
   const told: string[] = [];
   meeting.events.on('notice', ({ text }) => told.push(text));
-  let isRefused = true;
+  let isRejected = true;
   meeting.share.spectatorEditorAnnotation = async () =>
-    isRefused ? failed({ result: '1', msg: '没有权限' }) : ok(undefined as never);
+    isRejected ? failed({ result: '1', msg: '没有权限' }) : ok(undefined as never);
   const sharer = { memid: 'li' } as never;
   const board = new ViewerBoard({ meeting } as InRoomController, sharer, new AbortController().signal);
   const tell = async (...operations: string[]) => {
@@ -27,6 +27,6 @@ test('removes a drawing that the service rejects as soon as the user pauses, wit
   board.page.isIdle.value = true;
   expect(await tell()).toEqual([2, 2]);
   board.page.state.value = 'ready';
-  isRefused = false;
+  isRejected = false;
   expect(await tell('added')).toEqual([2, 2]);
 });

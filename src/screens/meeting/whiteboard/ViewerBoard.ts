@@ -3,7 +3,7 @@ import type { Member } from '../../../meeting/Member';
 import type { InRoomController } from '../room/InRoomController';
 import { Artboard } from './Artboard';
 
-/** The transparent whiteboard above another member's share. Drawings are sent to the sharer. */
+/** The transparent whiteboard over another member's share. Drawings are sent to the sharer. */
 export class ViewerBoard extends Artboard {
   constructor(
     private readonly controller: InRoomController,
@@ -14,8 +14,9 @@ export class ViewerBoard extends Artboard {
   }
 
   /**
-   * Sends a drawing to the sharer. If the service rejects it, the page reloads as soon as the user pauses, so that the drawing
-   * disappears here, too. Messages of a page that isn't ready aren't drawings.
+   * Sends a drawing to the sharer. If the service rejects it, the page reloads as soon as the user pauses, so that the
+   * drawing disappears here, too. If the page wasn't ready yet, the message wasn't a drawing, and there is nothing to
+   * remove.
    */
   protected async relay(text: string) {
     const { page, meeting, sharer } = this;

@@ -18,9 +18,9 @@ interface Props {
 /** A whiteboard with its toolbar. */
 export function WebArtboardWidget({ board, size }: Props) {
   const { page, abortSignal } = board;
-  const own = board instanceof PresenterBoard ? board : undefined;
+  const presenterBoard = board instanceof PresenterBoard ? board : undefined;
   const { memid } = board.meeting.selfMember;
-  const [address] = useState(() => boardUrl({ memid, isOwner: own !== undefined }).href);
+  const [address] = useState(() => boardUrl({ memid, isOwner: presenterBoard !== undefined }).href);
   const frame = useRef<HTMLIFrameElement>(null);
   useEffect(() => {
     connectHostToolbar(board);
@@ -30,13 +30,16 @@ export function WebArtboardWidget({ board, size }: Props) {
   }, [board]);
 
   return (
-    <div class={styles.board} style={{ background: own && bgColors[own.bgColor.value].colour }}>
+    <div
+      class={styles.board}
+      style={{ background: presenterBoard && bgColors[presenterBoard.bgColor.value].colour }}
+    >
       {board.showsToolbar.value && page.state.value !== 'failed' && (
         <div class={styles.tools} data-faint={page.isWriting.value}>
           <ShareToolWidget board={board} />
           <MyOnlyIconButton
             icon={X}
-            label={own ? '停止共享' : '离开共享'}
+            label={presenterBoard ? '停止共享' : '离开共享'}
             class={styles.close}
             onClick={() => board.endShare()}
           />

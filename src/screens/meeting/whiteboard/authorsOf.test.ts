@@ -10,6 +10,8 @@ test.each([
   [{ operation: 'clear', memid: 'li', memidList: ['wang'] }, 'li'],
   [{ memid: 'li' }, ''],
   ['no object', ''],
-])('sends %j to "%s"', (news, authors) => {
-  expect(authorsOf(typeof news === 'string' ? news : JSON.stringify(news), 'me').join()).toBe(authors);
+])('sends %j to "%s"', (message, authors) => {
+  expect(authorsOf(typeof message === 'string' ? message : JSON.stringify(message), 'me').join()).toBe(
+    authors,
+  );
 });

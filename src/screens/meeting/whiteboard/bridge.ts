@@ -190,7 +190,9 @@ function reportInput(send: (message: BoardMessage) => void) {
   for (const name of ['focusin', 'input', 'resize']) addEventListener(name, reportField);
 }
 
-/** The host app may run this script in every frame, and the page may load it as well. */
+/**
+ * Keeps the script from starting twice, because the host app may run it in every frame, and the page may load it, too.
+ */
 const MARK = 'hasBoardBridge';
 if (parent !== window && location.pathname.includes('/mwbv/') && !(MARK in window)) {
   Object.assign(window, { [MARK]: true });

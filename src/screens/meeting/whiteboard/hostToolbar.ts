@@ -17,12 +17,14 @@ const PERMISSION_QUESTION = {
 /** Tells the host app about a whiteboard, and handles the calls of the host app's toolbar. */
 export function connectHostToolbar(board: Artboard) {
   const { abortSignal } = board;
-  const own = board instanceof PresenterBoard ? board : undefined;
-  application.call('gotoShare', { bgColor: own?.opened.args, isPresbyter: own !== undefined }).catch(() => {
-    board.showsToolbar.value = true;
-  });
+  const presenterBoard = board instanceof PresenterBoard ? board : undefined;
+  application
+    .call('gotoShare', { bgColor: presenterBoard?.opened.args, isPresbyter: presenterBoard !== undefined })
+    .catch(() => {
+      board.showsToolbar.value = true;
+    });
   onAbort(abortSignal, () => application.tell('endShare'));
-  if (own) {
+  if (presenterBoard) {
     hostAppShowsBoard.value = true;
     onAbort(abortSignal, () => {
       hostAppShowsBoard.value = false;
@@ -47,13 +49,14 @@ export function connectHostToolbar(board: Artboard) {
     {
       requestOverlayPermission,
       getPermissionFail,
-      // an unknown name selects the present value again, so that the page is told in any case
+      // an unknown name selects the current value again, so that each call of the toolbar reaches the page
       toolStyleChange: (name) =>
         board.pick(asKeyOf({ ...drawingTools, clear: 0, save: 0 }, name) ?? board.toolType.value),
       penWidthChange: (number) => board.penWidth.pick(keysOf(penWidths)[number - 1] ?? board.penWidth.value),
       penColorChange: (name) => board.penColor.pick(asKeyOf(penColors, name) ?? board.penColor.value),
-      bgColorChange: (name) => own?.bgColor.pick(asKeyOf(bgColors, name) ?? own.bgColor.value),
-      canDrawChange: (isAllowed) => void own?.letViewersEdit(isAllowed),
+      bgColorChange: (name) =>
+        presenterBoard?.bgColor.pick(asKeyOf(bgColors, name) ?? presenterBoard.bgColor.value),
+      canDrawChange: (isAllowed) => void presenterBoard?.letViewersEdit(isAllowed),
       endShare: () => void board.endShare(),
     },
     abortSignal,

@@ -84,15 +84,15 @@ const StyleRow = <Name extends string>({ title, table, chosen, icon }: StyleProp
   </fieldset>
 );
 
-function Styles({ board, own }: { board: Artboard; own?: PresenterBoard }) {
+function Styles({ board, presenterBoard }: { board: Artboard; presenterBoard?: PresenterBoard }) {
   const { penWidth, penColor } = board;
   return (
     <>
-      {own && (
+      {presenterBoard && (
         <StyleRow
           title="背景颜色"
           table={bgColors}
-          chosen={own.bgColor}
+          chosen={presenterBoard.bgColor}
           icon={(name) => backgroundIcon(bgColors[name].colour)}
         />
       )}
@@ -121,7 +121,7 @@ function useLastTool(tools: DrawingTool[], tool: DrawingTool) {
 
 /** Returns the panels from left to right. `close` is called when the user has chosen a tool or an action. */
 export function useToolPanels(board: Artboard, close: () => void): ToolPanel[] {
-  const own = board instanceof PresenterBoard ? board : undefined;
+  const presenterBoard = board instanceof PresenterBoard ? board : undefined;
   const tool = board.toolType.value;
   const pick = (picked: DrawingToolType) => {
     close();
@@ -131,7 +131,7 @@ export function useToolPanels(board: Artboard, close: () => void): ToolPanel[] {
     names.map((name) => (
       <Item key={name} {...drawingTools[name]} isOn={tool === name} onClick={() => pick(name)} />
     ));
-  const pens = own ? [...PENS, 'dot' as const] : PENS;
+  const pens = presenterBoard ? [...PENS, 'dot' as const] : PENS;
   const panels: ToolPanel[] = [
     {
       ...useLastTool(SHAPES, tool),
@@ -157,14 +157,19 @@ export function useToolPanels(board: Artboard, close: () => void): ToolPanel[] {
         <Item key="clear" icon={Trash2} label="清空" onClick={() => pick('clear')} />,
       ],
     },
-    { icon: Palette, label: '样式', width: 298, content: <Styles board={board} own={own} /> },
+    {
+      icon: Palette,
+      label: '样式',
+      width: 298,
+      content: <Styles board={board} presenterBoard={presenterBoard} />,
+    },
   ];
-  if (!own) return panels;
+  if (!presenterBoard) return panels;
 
-  const canViewersDraw = own.viewersCanEdit.value;
+  const canViewersDraw = presenterBoard.viewersCanEdit.value;
   const toggleDrawing = () => {
     close();
-    void own.letViewersEdit(!canViewersDraw);
+    void presenterBoard.letViewersEdit(!canViewersDraw);
   };
   const drawingSwitch = (
     <button type="button" class={styles.drawingSwitch} aria-pressed={canViewersDraw} onClick={toggleDrawing}>

@@ -90,10 +90,10 @@ function GroupCards({ controller }: Props) {
   const invite = cards.groupInvite.value;
   return (
     <>
-      {cards.toMain.secondsLeft.value !== undefined && (
+      {cards.moveToMain.secondsLeft.value !== undefined && (
         <Card
           title="主持人已结束了分组讨论"
-          text={`您将在${cards.toMain.secondsLeft.value}秒后自动返回主会场`}
+          text={`您将在${cards.moveToMain.secondsLeft.value}秒后自动返回主会场`}
         >
           <PrimaryButton onClick={() => cards.gotoMainMeeting()}>返回</PrimaryButton>
         </Card>
@@ -115,7 +115,7 @@ function GroupCards({ controller }: Props) {
       {cards.groupMove.value && (
         <Card
           title="主持人已将您移至其他讨论组"
-          text={`您将在${cards.toGroup.secondsLeft.value}秒后自动加入其他讨论组`}
+          text={`您将在${cards.moveToGroup.secondsLeft.value}秒后自动加入其他讨论组`}
         >
           <PrimaryButton onClick={() => cards.gotoGroup()}>加入</PrimaryButton>
         </Card>

@@ -13,16 +13,17 @@ const CHAT_CARD_MS = 5000;
 
 /** The contents of the room's cards. A card is hidden while its value is `undefined`. */
 export class NoticeCards {
-  /** The lists that the cards showed when the user closed them. A changed list shows the card again. */
+  /** The waiting members when the user closed their card. When the list changes, the card returns. */
   readonly #hiddenWaiting = signal<unknown>();
+  /** The raised hands when the user closed their card. When the list changes, the card returns. */
   readonly #hiddenHands = signal<unknown>();
   readonly #postponed = signal(false);
   readonly #chat = signal<ChatDataModel>();
   readonly #chatTimer: Attempts;
   /** The members whom 准入 on the card admits. */
   readonly seenWaiting: () => readonly Member[];
-  readonly toMain: ScheduledRoomMove;
-  readonly toGroup: ScheduledRoomMove;
+  readonly moveToMain: ScheduledRoomMove;
+  readonly moveToGroup: ScheduledRoomMove;
 
   readonly isLeading = computed(() => this.meeting.selfMember.isLeading);
 
@@ -69,15 +70,15 @@ export class NoticeCards {
     return `邀请来自${groups.length === 1 ? groups[0]?.name : `${groups.length}个讨论组`}`;
   });
 
-  /** The user's group, while they are in another one. */
+  /** The group that the user belongs to, while they are in another one. */
   readonly #otherGroup = computed(() => {
     const { isMainMeeting, isNeedShowJoinGroupDiscussion } = this.meeting.groups;
     const group = isNeedShowJoinGroupDiscussion.value;
     return isMainMeeting.value || group?.uuid === this.meeting.uuid ? undefined : group;
   });
-  /** The group to which the host has moved the user. */
+  /** The group to which the user will be moved when the countdown ends. */
   readonly groupMove = computed(() =>
-    this.toGroup.secondsLeft.value === undefined ? undefined : this.#otherGroup.value,
+    this.moveToGroup.secondsLeft.value === undefined ? undefined : this.#otherGroup.value,
   );
   readonly broadcast = computed(() => this.meeting.groups.broadcast.value);
 
@@ -88,14 +89,14 @@ export class NoticeCards {
   ) {
     this.#chatTimer = new Attempts(abortSignal);
     this.seenWaiting = seenMembers(meeting.waitingRoom.waitingMembers, abortSignal);
-    this.toMain = new ScheduledRoomMove(
+    this.moveToMain = new ScheduledRoomMove(
       roomSeconds,
       meeting.groups.isGroupOver,
       () => this.gotoMainMeeting(),
       abortSignal,
     );
     const target = computed(() => this.#otherGroup.value?.uuid);
-    this.toGroup = new ScheduledRoomMove(roomSeconds, target, () => this.gotoGroup(), abortSignal);
+    this.moveToGroup = new ScheduledRoomMove(roomSeconds, target, () => this.gotoGroup(), abortSignal);
     const { events } = meeting;
     events.on('ReceiveChat', (message) => this.#receiveChat(message), abortSignal);
     events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), abortSignal);
@@ -118,13 +119,13 @@ export class NoticeCards {
   }
 
   gotoMainMeeting() {
-    this.toMain.stop();
+    this.moveToMain.stop();
     void this.meeting.groups.leaveGroup();
   }
 
   /** Joins a group, by default the one that the user belongs to. */
   gotoGroup(group = this.meeting.groups.isNeedShowJoinGroupDiscussion.value) {
-    this.toGroup.stop();
+    this.moveToGroup.stop();
     if (group) void this.meeting.groups.joinGroup(group);
   }
 

@@ -17,14 +17,14 @@ interface Props {
 /** The distance of movable elements from the edges of the screen, in units of the design size. */
 const MARGIN = 16;
 
-/** Converts the distance from the upper left corner into a position. A negative `top` counts from the lower edge. */
-function positionAt(size: { width: number; height: number }, left: number, top: number): Position {
+/** Converts distances from the left and upper edge into a position. A negative `y` counts from the lower edge. */
+function positionAt(size: { width: number; height: number }, x: number, y: number): Position {
   const space = {
     x: designSize.peek().width - 2 * MARGIN - size.width,
     y: designSize.peek().height - 2 * MARGIN - size.height,
   };
-  const y = top < 0 ? space.y + top + MARGIN : top - MARGIN;
-  return { x: Math.min(1, Math.max(0, (left - MARGIN) / space.x)), y: y / space.y };
+  const fromTop = y < 0 ? space.y + y + MARGIN : y - MARGIN;
+  return { x: Math.min(1, Math.max(0, (x - MARGIN) / space.x)), y: fromTop / space.y };
 }
 
 /** A position that is reset when the screen is rotated. */
@@ -64,9 +64,9 @@ export function CountDownWidget({ controller }: Props) {
 /** A button at the edge that opens the list of groups. */
 export function GroupWidget({ controller }: Props) {
   const position = useInitialPosition(() => {
-    // covers no name of the gallery on a TV, with two rows as well as with three
-    const top = isTv.peek() ? 245 : isLandscape.peek() ? 148 : -290;
-    return positionAt({ width: 44, height: 88 }, 0, top);
+    // on a TV, it covers no member's name in a gallery with two or three rows
+    const y = isTv.peek() ? 245 : isLandscape.peek() ? 148 : -290;
+    return positionAt({ width: 44, height: 88 }, 0, y);
   });
   const { isMainMeeting, group } = controller.meeting.groups;
   const isMain = isMainMeeting.value;

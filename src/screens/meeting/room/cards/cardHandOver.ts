@@ -33,7 +33,7 @@ const cardsOf = ({ cards }: InRoomController): { [Name in CardName]: () => Card<
       : [{ isNormalMember: !cards.isLeading.value, handCount: String(count) }];
   },
   GroupStart: () => (cards.groupStart.value ? [] : undefined),
-  GroupEnd: () => (cards.toMain.secondsLeft.value === undefined ? undefined : []),
+  GroupEnd: () => (cards.moveToMain.secondsLeft.value === undefined ? undefined : []),
   GroupMove() {
     const group = cards.groupMove.value;
     return group && [{ name: group.name ?? '', uuid: group.uuid ?? '' }];
@@ -42,19 +42,22 @@ const cardsOf = ({ cards }: InRoomController): { [Name in CardName]: () => Card<
   GroupBroadCast: () => (cards.broadcast.value ? [cards.broadcast.value] : undefined),
 });
 
-/** Set if the host app can't show the cards. Then the page of the whiteboard shows the cards of this room. */
-export const withoutHostApp = signal<InRoomController | undefined>(undefined);
+/**
+ * Set if the host app can't show the cards over the whiteboard. Then the whiteboard's page shows the cards of this
+ * room.
+ */
+export const boardCardsController = signal<InRoomController | undefined>(undefined);
 
-/** Whether the host app knows that the whiteboard is open, so that it can show cards above it. */
+/** Whether the host app knows that the whiteboard is open, so that it can show cards over it. */
 export const hostAppShowsBoard = signal(false);
 
 /**
- * Lets the host app show the cards while the whiteboard covers the room. It is told when a card appears, changes or
- * disappears, and calls the methods below when the user presses a card.
+ * Lets the host app show the cards while the whiteboard covers the room. The host app is notified when a card appears,
+ * changes or disappears, and calls the methods below when the user presses a card.
  */
 export function showCardsInHostApp(controller: InRoomController) {
   const { cards, press, abortSignal } = controller;
-  withoutHostApp.value = undefined;
+  boardCardsController.value = undefined;
   const isCovered = computed(
     () => hostAppShowsBoard.value && navigation.current.value === '/ShareWhiteboardPage',
   );
@@ -66,7 +69,7 @@ export function showCardsInHostApp(controller: InRoomController) {
     isHiddenByHostApp = false;
   };
   const showCardsOnBoard = () => {
-    withoutHostApp.value = controller;
+    boardCardsController.value = controller;
   };
 
   function showCard<Name extends CardName>(name: Name, state: () => Card<Name>) {
@@ -74,7 +77,7 @@ export function showCardsInHostApp(controller: InRoomController) {
     const hide: `hide${CardName}` = `hide${name}`;
     const stop = effect(() => {
       if (!isCovered.value) return;
-      const shown = withoutHostApp.value ? undefined : card.value;
+      const shown = boardCardsController.value ? undefined : card.value;
       if (isHiddenByHostApp) return;
       if (shown) application.call(`show${name}`, ...shown).catch(showCardsOnBoard);
       else application.tell(hide);
@@ -95,7 +98,7 @@ export function showCardsInHostApp(controller: InRoomController) {
       gotoMoveGroup: (group) =>
         cards.groupMove.value && cards.gotoGroup({ ...cards.groupMove.value, ...group }),
       hostJoinGroup: () => {
-        // it would cover the choice of a group
+        // otherwise the card would cover the choice of a group
         application.tell('hideGroupInvite');
         return hostJoinGroup(controller);
       },

@@ -11,16 +11,16 @@ export const hasOpenMic = ({ own }: Pick<Meeting, 'own'>, member: Member) =>
 interface Props {
   meeting: Meeting;
   member: Member;
-  /** Whether it lies above a video. */
-  isAbove?: boolean;
+  /** Whether it covers a part of a video. */
+  isOverVideo?: boolean;
 }
 
 /** A member's name and microphone. The microphone is green while the member speaks. */
-export function MemberInfo({ meeting, member, isAbove }: Props) {
+export function MemberInfo({ meeting, member, isOverVideo }: Props) {
   const isOpen = hasOpenMic(meeting, member);
   const isSpeaking = useComputed(() => meeting.members.speaking.value.includes(member.memid));
   return (
-    <p class={`${styles.info} ${isAbove ? styles.above : ''}`}>
+    <p class={`${styles.info} ${isOverVideo ? styles.overVideo : ''}`}>
       <span class={`${styles.mic} ${isOpen && isSpeaking.value ? styles.speaking : ''}`}>
         <Icon icon={isOpen ? Mic : MicOff} size={14} />
       </span>

@@ -15,7 +15,7 @@ export function MemberVideoView({ meeting, member }: Props) {
   return (
     <li class={`${styles.tile} ${isLocked ? styles.locked : ''}`}>
       <RtcVideoView meeting={meeting} member={member} />
-      <MemberInfo meeting={meeting} member={member} isAbove />
+      <MemberInfo meeting={meeting} member={member} isOverVideo />
     </li>
   );
 }

@@ -5,7 +5,7 @@ import styles from './PageMarks.module.css';
 
 const MAX_DOTS = 10;
 
-/** Indicates the current page. Above videos it is shown only while the toolbars are hidden. */
+/** Indicates the current page. Over videos, it is shown only while the toolbars are hidden. */
 export function PageMarks({ controller }: { controller: InRoomController }) {
   const { gallery, meeting, toolBarsShown, sharePeer } = controller;
   if (sharePeer.value) return null;

@@ -32,7 +32,7 @@ export function RtcActiveVideoView({ meeting }: { meeting: Meeting }) {
           />
         </div>
       ))}
-      <MemberInfo key={shown.value.memid} meeting={meeting} member={shown.value} isAbove />
+      <MemberInfo key={shown.value.memid} meeting={meeting} member={shown.value} isOverVideo />
     </>
   );
 }

@@ -6,10 +6,10 @@ import type { InRoomController } from '../InRoomController';
 
 type View = typeof import('../../whiteboard/ViewerArtboard').default;
 
-/** The view's code. It is loaded when the user may draw for the first time. */
+/** The code of the whiteboard. It is loaded when the user may draw for the first time. */
 const loadedView = signal<{ View: View } | undefined>(undefined);
 
-/** The whiteboard above another member's share, if the user may draw on it. */
+/** The transparent whiteboard over another member's share, if the user may draw on it. */
 export function ShareAnnotation({ controller }: { controller: InRoomController }) {
   const isAllowed = controller.annotationAllowed.value;
   useEffect(() => {
@@ -22,8 +22,8 @@ export function ShareAnnotation({ controller }: { controller: InRoomController }
     });
   }, [isAllowed]);
 
-  const [sharer, picture] = [controller.sharePeer.value, controller.shareVideo.value];
-  if (!isAllowed || !sharer || !picture || !loadedView.value) return null;
+  const [sharer, video] = [controller.sharePeer.value, controller.shareVideo.value];
+  if (!isAllowed || !sharer || !video || !loadedView.value) return null;
   const { View } = loadedView.value;
-  return <View key={sharer.memid} controller={controller} sharer={sharer} picture={picture} />;
+  return <View key={sharer.memid} controller={controller} sharer={sharer} video={video} />;
 }

@@ -2,7 +2,7 @@ import { render } from 'preact';
 import { expect, test } from 'vitest';
 import { VideoSurface } from './VideoSurface';
 
-test('shows a track, then another, and releases it when it is removed', async () => {
+test('shows a track, then another one, and releases the track when the element is removed', async () => {
   const seen: number[] = [];
   const view = () => document.querySelector('video')!;
   for (const width of [160, 120]) {

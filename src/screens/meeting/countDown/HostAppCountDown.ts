@@ -3,8 +3,10 @@ import { isObject } from '../../../api/records/record';
 import { clock } from '../../../core/clock';
 import type { CountDownState } from './SpeakingCountDown';
 
-/** The count-down of the host app's own meeting screen. The host app sends its state, and the overtime is counted here. */
-export class HostCountDown {
+/**
+ * The count-down of the host app's own meeting screen. The host app sends its state, and the overtime is counted here.
+ */
+export class HostAppCountDown {
   readonly state = signal<CountDownState>({ seconds: 0, isOver: false, isPaused: false });
 
   constructor(given: unknown, abortSignal: AbortSignal) {

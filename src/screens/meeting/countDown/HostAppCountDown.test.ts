@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { clock } from '../../../core/clock';
 import { TestTime } from '../../../core/TestTime';
-import { HostCountDown } from './HostCountDown';
+import { HostAppCountDown } from './HostAppCountDown';
 
 let time: TestTime;
 beforeEach(() => {
@@ -11,7 +11,7 @@ afterEach(() => clock.use());
 
 test("counts the overtime of the host app only while it isn't paused", async () => {
   const abortController = new AbortController();
-  const { state, initCountDown } = new HostCountDown(
+  const { state, initCountDown } = new HostAppCountDown(
     { state: '2', timeOutCount: '65' },
     abortController.signal,
   );
