@@ -18,7 +18,7 @@ const durationOf = ({ start_time = 0, end_time = 0 }: MeetHistoryModel) =>
     timeText(end_time, () => (end_time >= start_time ? convertToShortTime(end_time - start_time) : '未知')),
   );
 
-/** A member who left and rejoined has several records. */
+/** Counts the attendees by name, because a member who left and rejoined has several records. */
 const countNames = (records: readonly MemberDataModel[]) =>
   new Set(records.map(({ username }) => username)).size;
 

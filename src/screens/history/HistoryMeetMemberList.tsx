@@ -36,7 +36,7 @@ function AttendanceCell({ visit, visits, isOpen, toggle }: AttendanceRow & { tog
   const isFirst = visit === visits[0];
   const canOpen = visits.length > 1;
   /** The height of the expanded rows, so that they are scrolled into view as well. */
-  const below = isOpen && isFirst ? (visits.length - 1) * ROW_HEIGHT : 0;
+  const expandedHeight = isOpen && isFirst ? (visits.length - 1) * ROW_HEIGHT : 0;
   const press = (button: Element) => {
     toggle();
     requestAnimationFrame(() => button.scrollIntoView({ block: 'nearest' }));
@@ -47,7 +47,7 @@ function AttendanceCell({ visit, visits, isOpen, toggle }: AttendanceRow & { tog
       class={styles.cell}
       aria-expanded={canOpen ? isOpen : undefined}
       aria-disabled={!canOpen}
-      style={{ scrollMarginBottom: `calc(${below} * var(--dh))` }}
+      style={{ scrollMarginBottom: `calc(${expandedHeight} * var(--dh))` }}
       onClick={({ currentTarget }) => canOpen && press(currentTarget)}
     >
       {isFirst && (

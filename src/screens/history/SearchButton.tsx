@@ -7,7 +7,7 @@ import { openLayer, topPageSignal } from '../../ui/overlays/Layers';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
 import styles from './search.module.css';
 
-/** Shows a search field above the page. Returns `undefined` if the user closes it. */
+/** Shows a search field over the page. Returns `undefined` if the user closes it. */
 const askForText = (placeholder: string) =>
   openLayer<string>(
     (close) => (

@@ -52,7 +52,7 @@ test.each([
   [2, '2', '张三(主讲人)'],
   [3, '1', '张三(我)'],
   [3, '2', '张三'],
-])('role %s and own id %s are shown as %s', (role, ownId, title) => {
+])('shows a member with id 1 and role %s to user %s as %s', (role, ownId, title) => {
   const [person] = visitsOf([{ userid: '1', username: '张三', role }]);
   expect(person && person.username + notesOf(person, ownId)).toBe(title);
 });

@@ -44,7 +44,7 @@ export const byName = (visits: readonly Visit[]) => [...groupBy(visits, ({ usern
 
 const TITLES: { [role: number]: string } = { [Role.host]: '主持人', [Role.coHost]: '主讲人' };
 
-/** The text behind a name, for example (主持人,我). */
+/** The text after a name, for example (主持人,我). */
 export function notesOf({ role = 0, userid }: Visit, ownId: string | undefined): string {
   const notes = [TITLES[role], userid && userid === ownId && '我'].filter(Boolean);
   return notes.length ? `(${notes.join()})` : '';

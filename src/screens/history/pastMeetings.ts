@@ -11,13 +11,13 @@ export interface PastMeeting extends MeetHistoryModel {
   day: string;
 }
 
-/** Formats a time in seconds. It is unknown if the service has recorded 0, or a number that is no date. */
+/** Formats a time in seconds. Returns 未知 if the service has recorded 0, or a number that is no date. */
 export function timeText(seconds: number | undefined, format: (time: Date) => string): string {
   const time = new Date((seconds || Number.NaN) * 1000);
   return Number.isNaN(time.getTime()) ? '未知' : format(time);
 }
 
-/** A service may give the same `uuid` to all runs of a planned meeting. */
+/** The `uuid` isn't enough, because the service may use the same one each time that a scheduled meeting is held. */
 export const keyOfPast = ({ uuid, confid, start_time }: MeetHistoryModel) =>
   `${uuid} ${confid} ${start_time}`;
 

@@ -14,7 +14,7 @@ const page = (...uuids: string[]) => ({
   result: 0,
   data: [{ date: '2026-03-05', list: uuids.map((uuid) => ({ uuid, start_time: '2026-03-05 09:00:00' })) }],
 });
-/** Sets the next response of the service to this path. */
+/** Sets the service's response to the next request for `path`. */
 const reply = (body: object, { status = 200, path = LIST } = {}) =>
   fetch(`${AppConfig.api}/dev/reply`, {
     method: 'POST',

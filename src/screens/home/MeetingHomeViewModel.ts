@@ -13,7 +13,10 @@ import { plannedMeetings } from '../schedule/planned';
 import { groupByDay, removePastOrders } from './orders';
 import { openPushChannel } from './startHome';
 
-/** Outside a meeting, there are no push messages about meetings that start, end or are scheduled on another device. */
+/**
+ * How often the lists are reloaded, because outside a meeting there are no push messages about meetings that start, end
+ * or are scheduled on another device.
+ */
 const RELOAD_INTERVAL_MS = 60_000;
 /** The delay before a failed request is repeated. It doubles each time. */
 const RETRY_DELAY_MS = 3000;
@@ -23,7 +26,8 @@ const RUNNING_TIMEOUT_MS = 2000;
 /** The user's running and scheduled meetings. */
 export class MeetingHomeViewModel {
   /**
-   * Undefined until the request has finished or takes too long. The scheduled meetings below it are shown after that.
+   * `undefined` until the request has finished or takes too long. Until then, the scheduled meetings are hidden, too,
+   * because this list would push them down.
    */
   readonly runningMeetingList = signal<readonly CreateMeetModel[] | undefined>(undefined);
   readonly orders;
@@ -65,7 +69,7 @@ export class MeetingHomeViewModel {
     this.isShowPrompt.value = false;
   };
 
-  /** Also updates the profile, which another device may have changed. Returns false if the lists can't be loaded. */
+  /** Reloads the lists, and the profile, which another device may have changed. Returns false if the lists can't be loaded. */
   readonly reload = async () => {
     const isLoaded = await this.#load(this.orders.reload);
     void loadProfile();

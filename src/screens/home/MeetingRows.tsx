@@ -32,7 +32,7 @@ export const RunningMeetings = ({ meetings, join }: RunningProps) => (
         </button>
       ))}
     </div>
-    {/* A tap joins at once: none that was meant for what stood there before. */}
+    {/* After the rows have moved, a tap may be meant for another meeting, and it would join at once. */}
     <IgnoreEarlyTaps key={meetings.map(({ uuid }) => uuid).join()} />
   </section>
 );

@@ -47,7 +47,7 @@ test('groups scheduled and added meetings by day, and names their state', () => 
   ]);
 });
 
-test('removes a meeting from the list to join later after its day', () => {
+test('removes a meeting from the join-later list once its day is over', () => {
   add('yesterday', '2026-03-04 23:59:59');
   add('today', '2026-03-05 00:00:00');
   add('undated', '');

@@ -15,10 +15,10 @@ export interface Day {
 
 const parseOrder = (json: string) => tryRead(OrderModel, readJson(json));
 
-/** The meetings that the user has added to the list to join later. They are stored on this device. */
+/** The meetings on the user's join-later list, which is stored on this device. */
 const addedOrders = () => Object.values(getBeJoinMeeting()).flatMap((json) => parseOrder(json) ?? []);
 
-/** Removes meetings of past days from the list to join later. */
+/** Removes meetings of past days from the join-later list. */
 export function removePastOrders() {
   const today = formatToNormal3(new Date(clock.now()));
   for (const [uuid, json] of Object.entries(getBeJoinMeeting())) {
@@ -27,7 +27,7 @@ export function removePastOrders() {
   }
 }
 
-/** Groups the user's scheduled meetings and those of the list to join later by day, without duplicates. */
+/** Groups the user's scheduled meetings and those of the join-later list by day, without duplicates. */
 export function groupByDay(
   orders: readonly OrderModel[],
   added: readonly OrderModel[] = addedOrders(),

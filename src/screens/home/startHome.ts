@@ -9,7 +9,7 @@ import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { session, sessionExpired } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
-import { followInvitations } from '../joining/invitations';
+import { handleInvitations } from '../joining/invitations';
 
 /** Shows a call that the host app has passed before the home page was open. */
 function openPendingCall() {
@@ -48,14 +48,14 @@ export function startHome(abortSignal: AbortSignal): boolean {
   );
   if (isExpired.value) return false;
   openPendingCall();
-  // Otherwise going back while the page loads would decline the call.
+  // Otherwise, pressing Back while the page loads would decline the call.
   navigation.prepare('/InvitedJoinMeeting');
   clock.after(PRELOAD_DELAY_MS, preloadPages, abortSignal);
   // The service may reject requests with an expired token.
   void updateSession().then(() => {
     if (abortSignal.aborted) return;
     void httpGetAccInfo();
-    followInvitations(abortSignal);
+    handleInvitations(abortSignal);
     onAbort(abortSignal, whileTrue(isNetworkAvailable, openPushChannel));
     void keepSignedIn(abortSignal);
   });

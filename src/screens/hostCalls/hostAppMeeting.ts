@@ -81,7 +81,7 @@ async function handOver(entry: Entry, abortSignal: AbortSignal): HandOverResult 
 /** Resolves to `undefined` if the user wants to choose later. */
 type ChooseGroup = (groups: TGroupinfo[]) => Promise<TGroupinfo | undefined>;
 
-/** Joins a meeting in the host app's screen. If members choose their breakout group, the user is asked before. */
+/** Joins a meeting in the host app's screen. If members may choose their breakout group, asks the user first. */
 export async function joinMeetingALLProcess(
   entry: Entry,
   chooseGroup: ChooseGroup,

@@ -15,12 +15,12 @@ const WITH_GROUPS = '20000001';
 const WEBINAR = '20000002';
 const ENTRY = '/mtc/v1/memberincomings';
 
-const toHost = vi.spyOn(application, 'call').mockResolvedValue(undefined);
+const callHostApp = vi.spyOn(application, 'call').mockResolvedValue(undefined);
 const call = (method: keyof typeof hostMethods, args?: unknown) => hostMethods[method](args as never);
 
 beforeEach(async () => {
   await server.signIn(1);
-  toHost.mockClear();
+  callHostApp.mockClear();
 });
 
 async function join(confid: string, chosen?: number, abortSignal = session.signal) {
@@ -35,14 +35,14 @@ async function join(confid: string, chosen?: number, abortSignal = session.signa
   return {
     outcome,
     choose,
-    handedOver: toHost.mock.lastCall && JSON.parse(toHost.mock.lastCall[1] as string),
+    handedOver: callHostApp.mock.lastCall && JSON.parse(callHostApp.mock.lastCall[1] as string),
   };
 }
 
 test('hands a meeting over to the host app, and adds the user to the chosen group after they have joined', async () => {
   const { choose, handedOver } = await join(WITH_GROUPS, 1);
   expect(choose).toHaveBeenCalledOnce();
-  expect(toHost.mock.lastCall![0]).toBe('joinmeeting');
+  expect(callHostApp.mock.lastCall![0]).toBe('joinmeeting');
   expect(handedOver).toMatchObject({
     confid: WITH_GROUPS,
     theme: '新员工培训',
@@ -66,15 +66,15 @@ test('hands a meeting over to the host app, and adds the user to the chosen grou
 });
 
 test.each([
-  ['an entry without the engine key', WITH_GROUPS, { memtype: '1' }, '1000'],
-  ['a webinar without it', WEBINAR, { memtype: '2', memlist: [] }, ''],
-  ['a viewer without a list of members', WEBINAR, { memtype: '2' }, '0000000'],
+  ['fails if the response has no engine key', WITH_GROUPS, { memtype: '1' }, '1000'],
+  ['joins a webinar without an engine key', WEBINAR, { memtype: '2', memlist: [] }, ''],
+  ["fails if a webinar's response has no list of members", WEBINAR, { memtype: '2' }, '0000000'],
 ])('%s', async (_, confid, entry, result) => {
   await server.reply(ENTRY, 200, { result: 0, ...entry });
   const { outcome, handedOver } = await join(confid);
   expect(outcome?.ok ? '' : outcome?.error.result).toBe(result);
   if (outcome?.ok) expect(handedOver).toMatchObject({ memid: '', liveseqid: '90000002' });
-  else expect(toHost).not.toHaveBeenCalled();
+  else expect(callHostApp).not.toHaveBeenCalled();
 });
 
 test("doesn't hand the meeting over if the user cancels during the request", async () => {
@@ -86,7 +86,7 @@ test("doesn't hand the meeting over if the user cancels during the request", asy
   });
   expect((await join(WEBINAR, undefined, abortController.signal)).outcome).toBeUndefined();
   expect(abortController.signal.aborted).toBe(true);
-  expect(toHost).not.toHaveBeenCalled();
+  expect(callHostApp).not.toHaveBeenCalled();
 });
 
 test("returns the service's response to the host app unchanged, or rejects the call", async () => {
@@ -109,12 +109,12 @@ test('sends the host app a roll call, and the result of ending it', async () => 
   const id = created.ok ? created.value : '';
   call('QuerySignIn', id);
   const shown = ['updateSignin', expect.objectContaining({ id, issign: '0' })];
-  await expect.poll(() => toHost.mock.lastCall).toEqual(shown);
-  expect(toHost.mock.lastCall![1]).not.toHaveProperty('extends');
+  await expect.poll(() => callHostApp.mock.lastCall).toEqual(shown);
+  expect(callHostApp.mock.lastCall![1]).not.toHaveProperty('extends');
   call('SigInStopHttpAction', { confid: '1', signinid: id });
-  await expect.poll(() => toHost.mock.lastCall?.[0]).toBe('signInStopSuccessful');
+  await expect.poll(() => callHostApp.mock.lastCall?.[0]).toBe('signInStopSuccessful');
   call('SigInStopHttpAction', {});
-  await expect.poll(() => toHost.mock.lastCall).toEqual(['signInStopFailure', '签到不存在']);
+  await expect.poll(() => callHostApp.mock.lastCall).toEqual(['signInStopFailure', '签到不存在']);
 });
 
 test('ignores a pushed invitation and an expired push token if no user is signed in', () => {

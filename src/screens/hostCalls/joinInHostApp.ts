@@ -36,8 +36,8 @@ const fail = ({ msg }: HttpErrorModel) => {
 };
 
 /**
- * Joins the meeting of an invitation in the host app's own screen. Returns whether that succeeded, or `undefined` if it is
- * not a meeting for that screen.
+ * Joins the meeting of an invitation in the host app's own screen. Returns whether that succeeded, or `undefined` if
+ * the application has to join the meeting itself.
  */
 export async function joinInHostApp(
   confid: string,

@@ -16,11 +16,11 @@ import { EnterMeetingViewModel } from './EnterMeetingViewModel';
 import { usePreloadedMeeting } from './usePreloadedMeeting';
 
 /** A switch that is saved at once and applies to all meetings that the user joins. */
-const optionRow = (title: string, option: Setting<boolean>, whenOn: boolean) => ({
+const optionRow = (title: string, option: Setting<boolean>, valueWhenOn: boolean) => ({
   title,
-  switchOn: option.value === whenOn,
+  switchOn: option.value === valueWhenOn,
   switchChange: (on: boolean) => {
-    option.value = on === whenOn;
+    option.value = on === valueWhenOn;
   },
 });
 

@@ -8,7 +8,7 @@ import { MyOutlinedButton, MyTextButton } from '../../ui/small/buttons';
 import { MVAvatar } from '../../ui/small/MVAvatar';
 import styles from './InvitePage.module.css';
 
-/** Shows an invitation above the open page. Returns true if the user wants to join. */
+/** Shows an invitation over the open page. Returns true if the user wants to join. */
 export const showInvitePage = ({ theme = '', confid }: CreateMeetModel, abortSignal: AbortSignal) =>
   openLayer<boolean>(
     (close) => (

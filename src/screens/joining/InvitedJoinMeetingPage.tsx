@@ -54,7 +54,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
     EventBus.on('new_invite', () => page.close(), page.signal);
     ring(page.signal);
   }, [page]);
-  // Otherwise, going back on the previous page would decline a call that has just appeared.
+  // Otherwise, a Back that was meant for the previous page would decline a call that has just appeared.
   page.onBack = isUnseen;
   return (
     <main class={styles.page}>

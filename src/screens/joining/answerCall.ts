@@ -7,8 +7,8 @@ import { showFailureWithCode } from './enterMeeting';
 import { joinByNumber, showHostIsAway } from './waysToJoin';
 
 /**
- * Joins the meeting from which a member has called. It runs in the host app if that has its own meetings. Returns
- * whether the page of the call can close.
+ * Joins the meeting to which a member's call invites the user. If the host app has a screen for meetings, joins there.
+ * Returns whether the page of the call can close.
  */
 export async function answerCall(
   { confid = '', username }: { confid?: string; username?: string },

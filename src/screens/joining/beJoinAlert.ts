@@ -25,7 +25,7 @@ export async function markAsShown<T>(result: Promise<T>): Promise<T> {
   return result.finally(() => count(-1));
 }
 
-/** Tells the user that they can't join yet. Returns whether the meeting was added to the list to join later. */
+/** Tells the user that they can't join yet. Returns whether the meeting was added to the join-later list. */
 export async function showBeJoinAlert(
   meeting: CreateMeetModel,
   abortSignal: AbortSignal,

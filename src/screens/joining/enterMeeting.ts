@@ -39,7 +39,7 @@ async function loadAndJoin(join: JoinCall, abortSignal: AbortSignal) {
   if (!loaded) return failed(NO_CONNECTION);
   if (abortSignal.aborted) return undefined;
   const reply = await join(loaded.meetingManager, abortSignal);
-  // the pages of the meeting are rendered before the page from which the user joins
+  // Lets `stage.ts` open the meeting's pages first. Only then does the page from which the user joins handle the reply.
   await clock.sleep(0);
   return reply;
 }

@@ -83,8 +83,8 @@ async function showInvitation(meeting: CreateMeetModel, password: string, abortS
 }
 
 /**
- * Handles an opened link. It is kept until the service responds. If opening it also brings the application to the
- * front, it is still handled only once.
+ * Handles a link that the user has opened. The link is kept until the service responds. If opening it also brings the
+ * application to the front, it is still handled only once.
  */
 const handleLink = ignoreWhileBusy(async (link: Invitation, abortSignal: AbortSignal) => {
   const result = await inviteJoinMeetAlert(link, abortSignal);
@@ -105,7 +105,7 @@ async function clipboardhandle(abortSignal: AbortSignal) {
 }
 
 /** Handles invitations from links and from the clipboard while the user is signed in. */
-export function followInvitations(abortSignal: AbortSignal) {
+export function handleInvitations(abortSignal: AbortSignal) {
   const checkLink = () => {
     const link = invitation.value;
     if (link && isNetworkAvailable.value) untracked(() => void handleLink(link, abortSignal));

@@ -3,7 +3,7 @@ import type { Openings } from '../../../tests/support/openings';
 export default {
   '/EnterMeeting': {},
   '/MeetingJoinHistory': { over: '/EnterMeeting' },
-  '/MeetingConnecting': 'goes on by itself',
+  '/MeetingConnecting': 'closes by itself',
   '/InvitedJoinMeeting': { args: { createuname: '李四', confid: '10000001' }, opensOn: '接听' },
-  '/MeetingPadTransition': 'goes on by itself',
+  '/MeetingPadTransition': 'closes by itself',
 } satisfies Openings;

@@ -51,7 +51,7 @@ async function joinWith(
   });
 }
 
-/** Joins a meeting by its number. `abortSignal` is that of the page. */
+/** Joins a meeting by its number. `abortSignal` belongs to the page from which the user joins. */
 export const joinByNumber = (
   { password = '', ...participant }: Participant,
   abortSignal: AbortSignal,
@@ -76,7 +76,7 @@ export const joinMuted = (confid = '', password = '', abortSignal: AbortSignal) 
 export const joinOwnMeeting = (confid: string, abortSignal: AbortSignal) =>
   joinByNumber({ confid, username: userDefault.userName.value ?? '' }, abortSignal);
 
-/** Joins a meeting that was added to the list to join later. If it has ended, it is removed from the list. */
+/** Joins a meeting from the join-later list. If it has ended, it is removed from the list. */
 export const joinFromList = ({ uuid = '', password = '' }: OrderModel, abortSignal: AbortSignal) =>
   joinWith(
     password,
@@ -118,8 +118,8 @@ async function inputPassword(content: string, abortSignal: AbortSignal) {
 }
 
 /**
- * Tells the user to wait for the host. Returns whether the meeting was added to the list to join later. `isExist` means
- * that it is already there.
+ * Tells the user to wait for the host. Returns whether the meeting was added to the join-later list. `isExist` means
+ * that it is already in the list.
  */
 export async function showHostIsAway(
   error: HttpErrorModel,

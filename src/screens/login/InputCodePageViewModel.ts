@@ -15,7 +15,7 @@ import { type CodeLoginType, codeFlows } from './codeFlows';
 
 /** The user can request another code after this many seconds. */
 const COUNTDOWN_SECONDS = 60;
-/** A captcha that opens at all is visible after this time. */
+/** If the captcha isn't visible after this time, it has failed to open. */
 const CAPTCHA_DELAY_MS = 3000;
 
 export class InputCodePageViewModel {
@@ -50,8 +50,8 @@ export class InputCodePageViewModel {
   }
 
   /**
-   * A host app's captcha covers this page. So a press that comes some seconds later shows that the captcha didn't open,
-   * and requests a new one.
+   * The host app's captcha covers the button. If the user can press it again after some seconds, the captcha didn't
+   * open, so a new one is requested.
    */
   clickGetVCode = ignoreWhileBusy(async () => {
     if (isTv.value) return this.#requestCode('');

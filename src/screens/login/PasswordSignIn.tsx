@@ -13,7 +13,6 @@ import { Links, Spacer } from './LoginFrame';
 interface Props {
   page: Pick<Page, 'signal'>;
   tel: string;
-  /** More buttons. */
   register?: ComponentChildren;
   switchAccount?: ComponentChildren;
 }

@@ -46,11 +46,11 @@ interface CodeFlow {
   rightBtnTitle?: string;
   /** The service sends the code by phone call instead of SMS. */
   byVoice?: boolean;
-  /** The right button switches between SMS and phone call. */
+  /** The right button switches to this type, for example from SMS to phone call. */
   other?: CodeLoginType;
   submit(proof: Proof): Promise<Outcome<unknown>>;
   onSuccess(proof: Proof, page: Page<'/inputCodePage'>): void;
-  /** By result code: rejections that need more than a notice. */
+  /** Handlers by result code, for rejections that need more than a notice. */
   onRejected?: { [result: string]: (proof: Proof) => void };
 }
 

@@ -104,7 +104,7 @@ function MinutesEditor({ page }: { page: Page<'/CreateMeetingSummary'> }) {
     >
       {model.isOpen.value && (
         <>
-          {/* hidden while the user writes, because the keyboard leaves little room; a remote control needs it to go back up */}
+          {/* Hidden while the user writes, to leave room for the keyboard, but not on a TV, where the focus must find it again. */}
           {(isTv.value || !model.isEditing.value) && <Header model={model} page={page} />}
           <Editor model={model} abortSignal={page.signal} />
         </>

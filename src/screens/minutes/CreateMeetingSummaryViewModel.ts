@@ -106,7 +106,7 @@ export class CreateMeetingSummaryViewModel {
     JSON.stringify(this.#minutes) !== this.#published &&
     this.#drafts.get(this.#seqid) !== this.#readDraft;
 
-  /** The editor calls it with its text when it opens, and after each change. */
+  /** Called by the editor with its text when it opens, and after each change. */
   readonly changeContent = (html: string, text: string) => {
     this.content.value = html;
     this.plainText.value = text;
@@ -123,7 +123,7 @@ export class CreateMeetingSummaryViewModel {
     // the user may have discarded the text in the meantime
     if (this.page.signal.aborted) return;
     if (!mayPublish) return void this.#drafts.set(this.#seqid, this.#readDraft);
-    // the service may save the minutes, although its response gets lost
+    // before the request, because the service may save the minutes although its response gets lost
     this.#knownVersions.add(own);
     const reply = await whileBusy(createMeetSummary({ confseqid: this.#seqid, ...minutes }), BUSY);
     if (!reply.ok) return showFailure(reply.error);

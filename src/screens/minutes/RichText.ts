@@ -18,7 +18,7 @@ export type Toggle = (typeof TOGGLES)[number];
 /** On the scale of `<font size>`, from 1 to 7. */
 const NORMAL_SIZE = '3';
 
-/** `queryCommandValue('fontSize')` would return the displayed size, and the style sheet displays other sizes. */
+/** Not `queryCommandValue('fontSize')`, because it returns the displayed size, which our style sheet changes. */
 const sizeAt = (node: Node | null) =>
   (node instanceof Element ? node : node?.parentElement)?.closest<HTMLFontElement>('font[size]')?.size ??
   NORMAL_SIZE;
@@ -49,8 +49,8 @@ function endsWithBlock(text: Element): boolean {
   const below = new Range();
   below.selectNodeContents(text);
   below.setStartAfter(block);
-  const rest = below.cloneContents();
-  return !rest.textContent?.trim() && !rest.querySelector('br, img');
+  const following = below.cloneContents();
+  return !following.textContent?.trim() && !following.querySelector('br, img');
 }
 
 /** The format at the caret. */
@@ -133,8 +133,8 @@ export class RichText {
   };
 
   /**
-   * Limits the length of typed text, and cleans what is pasted or dropped. The browser itself inserts only plain text: HTML
-   * from a hostile page could cover the application with a false sign-in.
+   * Limits the length of typed text, and cleans what is pasted or dropped. The browser itself inserts only plain text,
+   * because HTML from a hostile page could cover the application with a false sign-in.
    */
   #beforeInput = (event: InputEvent) => {
     const { dataTransfer } = event;

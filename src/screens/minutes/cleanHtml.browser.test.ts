@@ -51,7 +51,7 @@ test.each([
   expect(cleanHtml(html)).toBe(clean);
 });
 
-/** Copied text without an element of its own, as browsers wrap it. */
+/** Wraps text as browsers do when the user copies only a part of an element. */
 const wrapped = (colours: string, text: string) =>
   `<span style="${colours}; display: inline !important; float: none;">${text}</span>`;
 
@@ -121,7 +121,7 @@ test('shows HTML with too many elements as plain text', () => {
   expect(cleanHtml(html)).toBe('<p style="white-space: pre-line">甲 &lt;b&gt;乙\n丙</p>');
 });
 
-test('displays unreadable text in a readable colour, and publishes its own one', () => {
+test('displays unreadable text in a readable colour, and publishes the original one', () => {
   const html = '<p style="color: rgb(0, 32, 96);">蓝</p><p style="color: yellow;">黄</p>';
   const text = document.createElement('div');
   text.innerHTML = html;

@@ -7,7 +7,7 @@ interface Colours {
 const COLOURED = '[color], [bgcolor], [style*="color"], [style*="background"], mark';
 /** Browsers wrap copied text that had no element of its own, and give the wrapper the colours of the page. */
 const COPIED_TEXT_WRAPPER = '[style*="display: inline !important"]';
-/** Users highlight words and cells. The background of a block belongs to the page. */
+/** The background of these elements comes from the page, because users highlight only words and cells. */
 const BLOCK = 'blockquote, div, h1, h2, h3, h4, h5, h6, li, ol, p, pre, table, tbody, tfoot, thead, tr, ul';
 const BLACK: Colour = [0, 0, 0];
 const WHITE: Colour = [255, 255, 255];

@@ -5,7 +5,9 @@ import { dataUrl } from '../../platform/web/localFiles';
 const READABLE_TYPE = /^image\/(png|jpeg|gif|webp)$/i;
 /** Pasted images are reduced to this width in pixels. */
 const MAX_WIDTH = 1280;
-/** A larger image isn't displayed: a file of a few kilobytes can take hundreds of megabytes of memory. */
+/**
+ * Larger images aren't displayed, because even a file of a few kilobytes could take hundreds of megabytes of memory.
+ */
 const MAX_PIXELS = 16_000_000;
 
 /** Where the URL of an image is kept while the image isn't loaded. */

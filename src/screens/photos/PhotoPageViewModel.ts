@@ -10,7 +10,7 @@ export interface Photo {
   file?: File;
 }
 
-/** A selected photo as the host app gets it. The URL of a photo from the device is a data URL. */
+/** A selected photo as the host app receives it. The URL of a photo from the device is a data URL. */
 export interface Picture {
   name: string;
   url: string;

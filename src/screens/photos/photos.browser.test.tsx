@@ -51,7 +51,7 @@ test('returns no photos if the user deselects all of them in the preview', async
   expect(await result).toEqual([]);
 });
 
-test('adds photos of the device, and refuses one that the browser cannot decode', async () => {
+test('adds photos of the device, and rejects one that the browser cannot decode', async () => {
   vi.spyOn(HTMLInputElement.prototype, 'click').mockImplementation(function (this: HTMLInputElement) {
     const { items, files } = new DataTransfer();
     items.add(new File([SVG], '甲', { type: 'image/svg+xml' }));

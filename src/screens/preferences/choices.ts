@@ -7,7 +7,7 @@ export interface OptionList {
   title: string;
   caption: string;
   options: readonly Choice[];
-  /** The index of the option that stands for any other value. */
+  /** The index of the option that is shown if the value is unknown. */
   fallback?: number;
 }
 

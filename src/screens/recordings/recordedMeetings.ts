@@ -65,7 +65,7 @@ export const recordedFiles = (seqid: string | undefined) =>
     keyOf: ({ path }) => path,
   });
 
-/** 2024/03/05 下午 2:05 */
+/** Formats the start of a meeting, for example 2024/03/05 下午 2:05. */
 export function storageTime(start: Date | undefined): string {
   if (!start) return '未知';
   const [date, time = ''] = formatToNormal2(start).split(' ');

@@ -16,7 +16,7 @@ export default {
     over: '/RecordDetail',
     by: async (page) => {
       await press(page, /^视频/);
-      // the page below may have a slider as well
+      // the page that it covers may have a slider as well
       const videoPage = page.locator('[data-page="/VideoPage"]');
       await videoPage.getByRole('slider', { disabled: false }).waitFor();
     },

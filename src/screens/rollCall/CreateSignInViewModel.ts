@@ -18,7 +18,7 @@ const STANDARD_FIELDS: ReadonlyMap<string, boolean> = new Map([
   ['单位', true],
   ['职务', false],
 ]);
-/** Of all fields, including those that the user is typing. */
+/** The limit for all fields of the form, including those that the user is typing. */
 const MAX_FIELDS = 6;
 const DEFAULT_MINUTES = 30;
 
@@ -26,7 +26,7 @@ const GivenTask = sparseRecord(fieldsOf(string, 'signinID', 'isLive', 'confid'))
 
 /** A roll call while the host creates or edits it. */
 export class CreateSignInViewModel {
-  /** By name: whether the form has the field. */
+  /** The names of all fields, and whether the form has them. */
   readonly fields = signal<ReadonlyMap<string, boolean>>(new Map());
   /** The names of custom fields that the user is typing. */
   readonly drafts = signal<readonly Signal<string>[]>([]);
@@ -48,7 +48,7 @@ export class CreateSignInViewModel {
   });
   readonly canStart = computed(() => this.isLoaded.value && this.#fieldsToSave.value.length > 0);
   readonly canAdd = computed(() => this.#count < MAX_FIELDS);
-  /** Removed custom fields. Their names stay in their text fields, so that the user can edit them. */
+  /** The text fields to which removed custom fields have returned, with their names. They count again after an edit. */
   readonly #removed = new Map<Signal<string>, string>();
   #id = '';
   readonly #loads: Attempts;
@@ -60,7 +60,7 @@ export class CreateSignInViewModel {
     if (!this.initSignIn(page.args)) void this.load();
   }
 
-  /** The host app can pass another roll call at any time. Returns `false` if `given` is none. */
+  /** The host app can pass another roll call at any time. Returns `false` if `given` isn't a roll call. */
   readonly initSignIn = (given: unknown): boolean => {
     const task = tryRead(GivenTask, given);
     if (!task) return false;

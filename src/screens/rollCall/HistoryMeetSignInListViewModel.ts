@@ -28,7 +28,7 @@ export class HistoryMeetSignInListViewModel {
     keyOf,
   });
 
-  /** The host app has passed its roll call. Then the host app also closes the page. */
+  /** Whether the host app has passed the roll call. In this case, the host app also closes the page. */
   readonly isOfHostApp = computed(() => this.#rollCall.value !== undefined);
   readonly isLive = computed(() => (this.meeting?.islive ?? this.#rollCall.value?.isLive) === '1');
   readonly isRunning = computed(() => Boolean(this.#id) && this.#rollCall.value?.signInDidEnd === '0');

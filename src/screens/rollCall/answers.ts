@@ -25,7 +25,7 @@ export const allRespondents = ({ normal_user, live_user }: SignInMembersData) =>
 
 export const keyOf = ({ isViewer, id }: Respondent) => `${isViewer} ${id}`;
 
-/** 2024-03-05 09:07:03 */
+/** When a person answered, for example 2024-03-05 09:07:03. */
 export const timeOf = ({ time }: Respondent) => (time ? formatToNormal(time) : '');
 
 /** The answers of a person, by the labels of the form. */

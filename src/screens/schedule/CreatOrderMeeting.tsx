@@ -21,9 +21,9 @@ import { startText } from './times';
 export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMeeting'> }) {
   const [model] = useState(() => new CreatOrderMeetingViewModel(page));
   const [cancel] = useState(() => confirmDiscard(page, model.hasChanges));
-  const { isEdit, isWebinar, start, minutes, settings } = model;
-  const setDuration = (chosen = minutes.value) => {
-    minutes.value = chosen;
+  const { isEdit, isWebinar, start, durationMinutes, settings } = model;
+  const setDuration = (chosen = durationMinutes.value) => {
+    durationMinutes.value = chosen;
   };
   const setting = (key: keyof ReservationSettings, title: string, subTitle?: string) => ({
     title,
@@ -31,7 +31,7 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
     switchOn: settings.value[key] === 1,
     switchChange: (on: boolean) => model.change({ [key]: Number(on) }),
   });
-  const duration = { title: '时长', value: durationName(minutes.value) };
+  const duration = { title: '时长', value: durationName(durationMinutes.value) };
   return (
     <TitledPage
       title="预定会议"
@@ -58,10 +58,10 @@ export default function CreatOrderMeeting({ page }: { page: Page<'/CreatOrderMee
           },
           { title: '开始', value: startText(start.value), onPressed: model.chooseStart },
           isTv.value
-            ? { ...duration, onPressed: async () => setDuration(await showTvTimePick(minutes.value)) }
+            ? { ...duration, onPressed: async () => setDuration(await showTvTimePick(durationMinutes.value)) }
             : {
                 ...duration,
-                below: () => <DatePickOnlyTime minutes={minutes.value} onChange={setDuration} />,
+                below: () => <DatePickOnlyTime minutes={durationMinutes.value} onChange={setDuration} />,
               },
           { title: '时区', rightTitle: timeZoneOf(start.value).name },
           !isTv.value &&

@@ -50,7 +50,7 @@ export class CreatOrderMeetingViewModel {
   readonly liveOptions = signal(newLiveOptions());
   readonly theme = signal('');
   readonly start = signal(new Date(0));
-  readonly minutes = signal(0);
+  readonly durationMinutes = signal(0);
   readonly isSaveCalendar;
   readonly isRandomMeetingId = signal(false);
   readonly password = new PasswordSetting();
@@ -60,7 +60,7 @@ export class CreatOrderMeetingViewModel {
   /** A new meeting that was sent without a response. The service may have created it. */
   #unconfirmed?: OrderModel;
   /** False if only one meeting of a series is changed. */
-  readonly #isWhole: boolean;
+  readonly #isWholeSeries: boolean;
   readonly #initialContent;
   readonly #send;
 
@@ -68,7 +68,7 @@ export class CreatOrderMeetingViewModel {
     const { orderModel, canCycle = true } = page.args ?? {};
     this.isEdit = Boolean(orderModel);
     this.isWebinar = !orderModel && userDefault.createMeetType.value;
-    this.#isWhole = canCycle;
+    this.#isWholeSeries = canCycle;
     this.isSaveCalendar = signal(isInCalendar(orderModel?.reserve_id ?? ''));
     const original = orderModel ?? { ...newReservation(), operator: userDefault.userid.value };
     this.#edit(original);
@@ -93,13 +93,13 @@ export class CreatOrderMeetingViewModel {
       ...original,
       theme: this.theme.value.trim() ? this.theme.value : this.defaultTheme.value,
       start_time: toWire(this.start.value),
-      duration: this.minutes.value * 60,
+      duration: this.durationMinutes.value * 60,
       password: this.password.value ?? '',
       confid: this.isRandomMeetingId.value ? unknownNumber : userDefault.userMeetingid.value,
       settings: this.settings.value,
       cycle_type: original.cycle_type ?? 0,
       cycle_info: moveRule(original, fromWire(original.start_time)!, this.start.value),
-      cycle_id: this.#isWhole ? original.cycle_id : '',
+      cycle_id: this.#isWholeSeries ? original.cycle_id : '',
     };
   });
 
@@ -109,7 +109,7 @@ export class CreatOrderMeetingViewModel {
 
   readonly hasChanges = () => this.#content !== this.#initialContent;
 
-  /** Fills the form with `content`, which may already have changes to `original`. */
+  /** Fills the form with `content`, which is `original` with the user's unsaved changes. */
   #edit(original: OrderModel, content = original) {
     const minutesAhead = this.isEdit ? 30 : 45;
     const defaultStart = new Date(clock.now() + minutesAhead * MINUTE_MS);
@@ -117,7 +117,7 @@ export class CreatOrderMeetingViewModel {
     const { theme = '', duration = 1800, password = '', confid, settings } = content;
     this.theme.value = this.isEdit ? theme : '';
     this.start.value = fromWire(content.start_time) ?? defaultStart;
-    this.minutes.value = Math.floor(duration / 60);
+    this.durationMinutes.value = Math.floor(duration / 60);
     this.isRandomMeetingId.value = Boolean(confid) && confid !== userDefault.userMeetingid.value;
     // if the switch is on without a password, it stays on
     if (password !== (this.password.value ?? '')) this.password.set(password);
@@ -146,12 +146,12 @@ export class CreatOrderMeetingViewModel {
   });
 
   /**
-   * Adds to the form what other devices have changed since it was opened. Asks if both have changed the same field.
-   * Returns false if the user wants to go on editing.
+   * Adds to the form what other devices have changed since it was opened. If the user has changed the same fields, asks
+   * which values to keep. Returns false if the user wants to go on editing.
    */
   async #mergeOtherDevices(): Promise<boolean> {
     const original = this.#original.value;
-    const latest = await whileBusy(loadLatest(original, this.#isWhole));
+    const latest = await whileBusy(loadLatest(original, this.#isWholeSeries));
     // the next meeting of a series may be another one by now
     if (!latest.ok || latest.value.reserve_id !== original.reserve_id) return true;
     const merge = (isOwnPreferred: boolean) =>
@@ -179,16 +179,16 @@ export class CreatOrderMeetingViewModel {
     }
     const saved = { ...order, ...reply.value };
     const before = order.reserve_id ? this.#original.value : undefined;
-    addOwnChange({ before, after: saved, isSeries: this.#isWhole });
+    addOwnChange({ before, after: saved, isSeries: this.#isWholeSeries });
     this.#updateCalendar(saved);
     return reply;
   }
 
   #leave(saved: OrderModel) {
     if (this.password.isMissing) void showNotice('密码为空，会议未设密码', 'warning');
-    const isOneOfSeries = this.isEdit && !this.#isWhole;
+    const isOneOfSeries = this.isEdit && !this.#isWholeSeries;
     this.page.close(isOneOfSeries ? { ...this.order.value, ...saved } : undefined);
-    if (this.isEdit && this.#isWhole) navigation.popUntil('/bottomTabbar');
+    if (this.isEdit && this.#isWholeSeries) navigation.popUntil('/bottomTabbar');
   }
 
   /** Adds the saved meeting to the device's calendar, or removes it there. */

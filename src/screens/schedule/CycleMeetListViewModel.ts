@@ -40,7 +40,7 @@ export function headerTitle(series: OrderModel): string {
   return `${ruleText(series)}，${end ? `结束于${formatToNormal4(end)} ` : ''}剩余${series.cycle_count ?? 0}场`;
 }
 
-/** Closes all pages above the home page, because the series has no meetings left. */
+/** Returns to the home page, because the series has no meetings left. */
 const goHome = () => navigation.popUntil('/bottomTabbar');
 
 /** The list of the remaining meetings of a series. */

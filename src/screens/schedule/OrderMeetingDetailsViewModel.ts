@@ -14,7 +14,7 @@ import { copyText } from '../textActions';
 import { deleteOneOrAll, deleteOrderMeeting } from './cancelling';
 import { loadLatest } from './latest';
 
-/** A meeting that the user has scheduled, or one of another user that was added to the list to join later. */
+/** A meeting that the user has scheduled, or another user's meeting from the join-later list. */
 export class OrderMeetingDetailsViewModel {
   readonly order;
   readonly isOwn: boolean;
@@ -67,7 +67,7 @@ export class OrderMeetingDetailsViewModel {
     return showActionSheet('选择操作', actions);
   };
 
-  /** Opens the series. After that, its next meeting may be another one. */
+  /** Opens the list of the series. If another meeting has become the next one there, shows that one. */
   readonly showSeries = async () => {
     const next = await navigation.open('/CycleMeetList', this.order.value);
     if (next) this.order.value = next;

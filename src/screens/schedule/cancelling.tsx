@@ -35,7 +35,7 @@ async function deleteOrder(order: OrderModel, isSeries: boolean): Promise<boolea
   return reply.ok;
 }
 
-/** Asks for confirmation and cancels a meeting. Returns whether it was cancelled, like the two functions below. */
+/** Asks for confirmation and cancels a meeting. Returns whether it was cancelled. */
 export async function deleteOrderMeeting(order: OrderModel): Promise<boolean> {
   const times = order.cycle_id ? timesOf(order) : undefined;
   const day = times ? `${formatyueri(times.start)}的` : '';
@@ -44,6 +44,7 @@ export async function deleteOrderMeeting(order: OrderModel): Promise<boolean> {
   return Boolean(await showAlert(question)) && deleteOrder(order, false);
 }
 
+/** Asks for confirmation and cancels a whole series. Returns whether it was cancelled. */
 export async function deleteCycleMeeting(order: OrderModel): Promise<boolean> {
   const title = '取消本轮周期会议';
   const content = '“取消本轮周期会议”后将取消全部本轮周期会议';
@@ -52,6 +53,7 @@ export async function deleteCycleMeeting(order: OrderModel): Promise<boolean> {
   );
 }
 
+/** Asks whether to cancel a meeting or its whole series. Returns whether one of them was cancelled. */
 export async function deleteOneOrAll(order: OrderModel): Promise<boolean> {
   const content = '“取消会议”仅取消本场会议';
   const which = await openAlert<'one' | 'all'>({ content }, (close) => (

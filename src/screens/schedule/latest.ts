@@ -34,7 +34,7 @@ function findPlanned(isWanted: (order: OrderModel) => boolean) {
   return loadUntilFound(planned, () => planned.rows.value.find(isWanted));
 }
 
-/** Loads a meeting of which it isn't known whether the service has created it. */
+/** Looks for a new meeting whose request got no response. Fails with `NOT_FOUND` if the service hasn't created it. */
 export const loadCreated = ({ theme, start_time }: OrderModel) =>
   findPlanned((other) => other.theme === theme && other.start_time === start_time);
 

@@ -26,7 +26,7 @@ test.each<[string, own: OrderModel, service: OrderModel, merged: OrderModel, con
   expect(result).toEqual({ order: { ...before, ...merged }, conflicts });
 });
 
-test('prefers the own value of a field that both devices have changed if the user confirms it', () => {
+test("if both devices have changed a field and the user confirms it, uses this device's value", () => {
   const own = { ...before, duration: 3600 };
   expect(mergeChanges(before, own, { ...before, duration: 900 }, true).order.duration).toBe(3600);
 });

@@ -11,8 +11,9 @@ interface Merged {
 }
 
 /**
- * A three-way merge: applies the changes from `before` to `own` to the version of the service, which another device may
- * have changed as well. A field that both have changed keeps the value of the service, unless `isOwnPreferred`.
+ * Merges the changes of this device and of another one. `before` is the meeting before all changes, `own` has the
+ * changes of this device, and `service` is the version that the service has now. A field that both devices have changed
+ * keeps the value of `service`, unless `isOwnPreferred`.
  *
  * Example: this device has changed the theme and another one the duration. The result has both changes.
  */

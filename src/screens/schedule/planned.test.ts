@@ -44,7 +44,10 @@ async function cancel(before: OrderModel, isSeries = false) {
   addOwnChange({ before, isSeries });
 }
 
-/** Returns the theme and the start of the listed meetings in 2099. */
+/**
+ * Returns the theme and the start of the listed meetings that this test has created. They are in 2099, unlike the
+ * samples.
+ */
 async function listed(list: Pick<PagedList<OrderModel>, 'rows' | 'reload'> = plannedMeetings()) {
   await list.reload();
   return list.rows.value
@@ -78,8 +81,8 @@ test.each(cases)('shows the changes to a series and to one of its meetings, with
   const series = () => listed(meetingsOfSeries(first.cycle_id));
   const changed = await save(first, { theme: '站会', start_time: '2099-01-05 10:00:00' }, true);
   expect((await series()).slice(0, 2)).toEqual(['站会 05 10:00', '站会 06 10:00']);
-  const open = new AbortController();
-  const shown = meetingsOfSeries(first.cycle_id, open.signal);
+  const openPage = new AbortController();
+  const shown = meetingsOfSeries(first.cycle_id, openPage.signal);
   await shown.reload();
   const second = shown.rows.value[1]!;
   await save(second, { theme: '单独', cycle_id: '' });
@@ -92,7 +95,7 @@ test.each(cases)('shows the changes to a series and to one of its meetings, with
   });
   await cancel(shown.rows.value[0]!, true);
   expect(await listed()).toEqual(['单独 06 10:00']);
-  open.abort();
+  openPage.abort();
 });
 
 test('applies the changes of this device to the lists for 30 s', () => {

@@ -24,7 +24,7 @@ function followOwnChanges(
 
 /**
  * Creates the list of the user's scheduled meetings, with only the next one of each series. An open page passes its
- * `abortSignal`.
+ * `abortSignal`, so that changes on this device update the list at once.
  */
 export function plannedMeetings(abortSignal?: AbortSignal) {
   const list = new PagedList({
@@ -37,7 +37,7 @@ export function plannedMeetings(abortSignal?: AbortSignal) {
   return list;
 }
 
-/** Creates the list of the remaining meetings of a series. An open page passes its `abortSignal`. */
+/** Creates the list of the remaining meetings of a series. For `abortSignal`, see `plannedMeetings`. */
 export function meetingsOfSeries(cycle_id: string | undefined, abortSignal?: AbortSignal) {
   const isListed = (order: OrderModel) => order.cycle_id === cycle_id;
   const list = new PagedList({

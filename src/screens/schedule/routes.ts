@@ -14,8 +14,8 @@ declare module '../../core/navigation' {
     /** Shows a scheduled meeting. With `needHiddenTop`, a meeting of a series is shown like a single one. */
     '/OrderMeetingDetails': { args: { orderModel: OrderModel; needHiddenTop?: boolean } };
     /**
-     * Lists the meetings of a series and returns the next one. Without a series, it closes all pages above the home
-     * page.
+     * Lists the meetings of a series and returns the next one. Without a series, it returns to the home page
+     * at once.
      */
     '/CycleMeetList': { args: OrderModel | undefined; result: OrderModel };
     /** Opened by the host app to select a start time on a TV. Takes and returns a time as in `formatToNormal`. */

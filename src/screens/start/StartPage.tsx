@@ -19,7 +19,7 @@ function nextRoute() {
 
 /**
  * The launch page. `index.html` has already painted it. After a second, the introduction, the home page or the sign-in
- * page replaces it. Pages that the host app has opened above it stay open.
+ * page replaces it. Pages that the host app has opened over it stay open.
  */
 export default function StartPage({ page }: { page: Page<'/init'> }) {
   useEffect(() => {

@@ -1,3 +1,3 @@
 import type { Openings } from '../../../tests/support/openings';
 
-export default { '/init': 'goes on by itself', '/firstPreview': {} } satisfies Openings;
+export default { '/init': 'closes by itself', '/firstPreview': {} } satisfies Openings;

@@ -16,7 +16,7 @@ import { start } from './services';
 
 const STEP_TIMEOUT_MS = 2000;
 /** Waits for a step at most 2 s, in case the host app doesn't respond. The step still finishes later. */
-const inTime = (step: Promise<void>) => Promise.race([step, clock.sleep(STEP_TIMEOUT_MS)]);
+const withTimeout = (step: Promise<void>) => Promise.race([step, clock.sleep(STEP_TIMEOUT_MS)]);
 
 /** Updates the device class from the host app. Without a valid response, the stored one is used. */
 async function updateDeviceClass() {
@@ -34,7 +34,7 @@ export async function startUp(store: KeyValueStore) {
   userDefault.isShowInviteAlert.value = false;
   userDefault.isInMeetingHttp.value = false;
   deviceClass.value = userDefault.deviceType.value as DeviceClass;
-  await inTime(updateDeviceClass());
+  await withTimeout(updateDeviceClass());
   watchScreen(() => {
     if (!navigation.has('/InMeeting')) void updateDeviceClass();
   });
@@ -47,7 +47,7 @@ export async function startUp(store: KeyValueStore) {
   });
   application.on('link', acceptLink);
   acceptLinkOfPage();
-  if (!userDefault.isFirstStart.value) await inTime(startServices().catch(reportError));
+  if (!userDefault.isFirstStart.value) await withTimeout(startServices().catch(reportError));
 }
 
 let started: Promise<void> | undefined;

@@ -35,7 +35,7 @@ export default function CustomCyclePage({ page }: { page: Page<'/CustomCycle'> }
     if (chosen !== type) change({ cycleCustomType: chosen, cycleCustomOption: firstOptions(chosen, start) });
   };
   const setOptions = (chosen: number[]) => change({ cycleCustomOption: chosen });
-  /** The unit on the wheel: days, weeks or months. Both monthly rules have the last one. */
+  /** The unit on the wheel: days, weeks or months. Both monthly rules use months. */
   const unit = Math.min(type, CustomCycle.months);
   const selectFrequency = ([interval, chosen = unit]: number[]) => {
     change({ cycleInterval: interval });

@@ -5,7 +5,7 @@ export interface MeetingLiveOptionsModel {
   introduction: string;
   /** "1" hides the number of viewers. */
   hideCount: string;
-  /** "0" shows the present viewers, "1" all who have joined so far. */
+  /** "0" shows the current viewers, "1" all who have joined so far. */
   countType: string;
 }
 
