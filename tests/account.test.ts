@@ -2,13 +2,13 @@ import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp, type Visit } from './support/app';
-import { closed, fill, focused, keys, onPage, open, pages, press, steer, top } from './support/steps';
+import { closed, fill, focused, keys, moveFocusTo, onPage, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 const PASSWORD = 'meeting_1';
 
 /** Opens the application on its first sign-in page, with the privacy terms accepted. */
-async function signedOut(visit?: Visit): Promise<Page> {
+async function openSignedOut(visit?: Visit): Promise<Page> {
   const page = await app.visit(visit);
   await page.evaluate(() => localStorage.setItem('tarsel..firststartapp', 'false'));
   await page.reload();
@@ -19,7 +19,7 @@ async function signedOut(visit?: Visit): Promise<Page> {
 const newestCode = async (tel: string): Promise<string> => (await app.dev(`sms?utel=${tel}`)).code;
 
 /** Requests a code on the code page and enters it. */
-async function proveNumber(page: Page, tel: string, button: string) {
+async function verifyNumber(page: Page, tel: string, button: string) {
   const sent = page.waitForResponse((response) => response.url().endsWith('/randomcodes'));
   await press(page, '获取验证码');
   await press(page, '验证');
@@ -38,7 +38,7 @@ async function enterPhone(page: Page, tel: string) {
 async function signInWithPassword(page: Page, tel: string) {
   await fill(page, '请输入密码', PASSWORD);
   await press(page, '登录');
-  await proveNumber(page, tel, '完成');
+  await verifyNumber(page, tel, '完成');
   await onPage(page, '/bottomTabbar');
 }
 
@@ -61,8 +61,8 @@ async function signOut(page: Page) {
   await onPage(page, '/welcomeLogin');
 }
 
-test('signs in with a password and a code, and keeps the input after a wrong one or without a network', async () => {
-  const page = await signedOut();
+test('signs in with a password and a code, and keeps the input if the service rejects it or the network fails', async () => {
+  const page = await openSignedOut();
   await enterPhone(page, '13800000001');
   await fill(page, '请输入密码', 'wrong');
   await press(page, '登录');
@@ -114,7 +114,7 @@ test('signs in and out in all windows of a browser', async () => {
 });
 
 test('removes all data of the user on signing out, also if the service responds late', async () => {
-  const page = await signedOut();
+  const page = await openSignedOut();
   await enterPhone(page, '13800000004');
   await signInWithPassword(page, '13800000004');
   await (await openDrawer(page)).getByText('13800000004').click();
@@ -144,23 +144,23 @@ test('removes all data of the user on signing out, also if the service responds 
 
 test('sets a password on registering, after forgetting it, and in the settings', async () => {
   const tel = '13900000001';
-  const page = await signedOut();
+  const page = await openSignedOut();
   await press(page, '注册');
   await enterPhone(page, tel);
-  await proveNumber(page, tel, '下一步');
+  await verifyNumber(page, tel, '下一步');
   await setPassword(page, 'first_pw1', '下一步');
   await onPage(page, '/bottomTabbar');
   await signOut(page);
 
   await press(page, '忘记密码');
-  await proveNumber(page, tel, '下一步');
+  await verifyNumber(page, tel, '下一步');
   await onPage(page, '/setPwd');
   await press(page, '返回');
   await onPage(page, '/bottomTabbar');
   await signOut(page);
 
   await press(page, '忘记密码');
-  await proveNumber(page, tel, '下一步');
+  await verifyNumber(page, tel, '下一步');
   await setPassword(page, 'second_pw2', '下一步');
   await onPage(page, '/bottomTabbar');
 
@@ -168,7 +168,7 @@ test('sets a password on registering, after forgetting it, and in the settings',
   await press(page, '系统设置');
   await press(page, '账号与安全');
   await press(page, '修改登录密码');
-  await proveNumber(page, tel, '下一步');
+  await verifyNumber(page, tel, '下一步');
   await setPassword(page, 'third_pw3', '完成');
   await closed(page, '/setPwd');
   await signOut(page);
@@ -179,7 +179,7 @@ test('sets a password on registering, after forgetting it, and in the settings',
 
   await press(page, '注册');
   await enterPhone(page, tel);
-  await proveNumber(page, tel, '下一步');
+  await verifyNumber(page, tel, '下一步');
   await page.getByText('您的手机号已注册，请您登录').waitFor();
   await press(page, '去登录');
   await onPage(page, '/login');
@@ -197,25 +197,25 @@ test('changes the phone number, and closes the account', async () => {
   await openSafety();
   await page.getByText('更换账号', { exact: true }).click();
   await press(page, '更换');
-  await proveNumber(page, before, '下一步');
+  await verifyNumber(page, before, '下一步');
   await page.getByText('当前手机号 138 0000 0006').waitFor();
   await fill(page, '请输入手机号/座机号', before);
   await press(page, '下一步');
   await page.getByText('新手机号与当前手机号相同').waitFor();
   await fill(page, '请输入手机号/座机号', after);
   await press(page, '下一步');
-  await proveNumber(page, after, '完成');
+  await verifyNumber(page, after, '完成');
   await page.getByText('更换成功').waitFor();
   await enterPhone(page, after);
   await press(page, '短信登录');
-  await proveNumber(page, after, '登录');
+  await verifyNumber(page, after, '登录');
   await onPage(page, '/bottomTabbar');
 
   await openSafety();
   await press(page, '注销账号');
   await press(page, '注销');
   await press(page, '语音验证码');
-  await proveNumber(page, after, '注销账号');
+  await verifyNumber(page, after, '注销账号');
   await onPage(page, '/login');
   expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(after);
   await enterPhone(page, after);
@@ -230,19 +230,19 @@ test('asks to verify the old phone number again if its verification has expired'
   await open(page, '/AccountSafety');
   await page.getByText('更换账号', { exact: true }).click();
   await press(page, '更换');
-  await proveNumber(page, before, '下一步');
+  await verifyNumber(page, before, '下一步');
   // a new code for the old number ends its verification, as the passing of 10 minutes does
   const body = JSON.stringify({ utel: before, checkvalidate: false });
   const headers = { 'content-type': 'application/json' };
   await fetch(`${app.url}/sso/v1/randomcodes`, { method: 'POST', headers, body });
   await fill(page, '请输入手机号/座机号', after);
   await press(page, '下一步');
-  await proveNumber(page, after, '完成');
+  await verifyNumber(page, after, '完成');
   await press(page, '去验证');
-  await proveNumber(page, before, '下一步');
+  await verifyNumber(page, before, '下一步');
   await fill(page, '请输入手机号/座机号', after);
   await press(page, '下一步');
-  await proveNumber(page, after, '完成');
+  await verifyNumber(page, after, '完成');
   await page.getByText('更换成功').waitFor();
 });
 
@@ -257,7 +257,7 @@ test('reports a wrong code also if the response has no data', async () => {
 });
 
 test('shows a name that was changed on another device after the next start', async () => {
-  const page = await signedOut();
+  const page = await openSignedOut();
   await enterPhone(page, '13800000011');
   await signInWithPassword(page, '13800000011');
   const otherDevice = await Person.signIn(app, 11);
@@ -297,7 +297,7 @@ test('closes an open question when the sign-in expires', async () => {
 
 test('a remote control signs in and out', async () => {
   const tel = '13800000008';
-  const page = await signedOut({ device: 'tv' });
+  const page = await openSignedOut({ device: 'tv' });
   const type = async (text: string) => {
     await keys(page, 'Enter');
     await page.keyboard.type(text);
@@ -305,14 +305,14 @@ test('a remote control signs in and out', async () => {
   await expect.poll(() => focused(page)).toBe('请输入手机号/座机号');
   await type(tel);
   await keys(page, 'ArrowDown', 'Enter');
-  await steer(page, 'ArrowDown', '下一步');
+  await moveFocusTo(page, 'ArrowDown', '下一步');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('请输入密码');
   await type(PASSWORD);
-  await steer(page, 'ArrowDown', '登录');
+  await moveFocusTo(page, 'ArrowDown', '登录');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('请输入验证码');
-  await steer(page, 'ArrowRight', '获取验证码');
+  await moveFocusTo(page, 'ArrowRight', '获取验证码');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('请输入验证码');
   // with the number keys, without an on-screen keyboard
@@ -321,7 +321,7 @@ test('a remote control signs in and out', async () => {
   await expect.poll(() => focused(page)).toBe('加入会议');
   await keys(page, 'ArrowUp', 'Enter');
   await page.getByLabel('我的').waitFor();
-  await steer(page, 'ArrowDown', '退出登录');
+  await moveFocusTo(page, 'ArrowDown', '退出登录');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('退出');
   await keys(page, 'Enter');

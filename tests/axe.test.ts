@@ -33,7 +33,7 @@ async function violationsOfWcag() {
       nodes.map(({ html, failureSummary }) => `${theme}: ${id}: ${html.slice(0, 200)} ${failureSummary}`),
     );
   };
-  // The container of notices is above the page. It is empty, but axe takes it for a cover.
+  // Hides the empty container of notices. It covers the page, and axe doesn't check elements that others cover.
   for (const one of document.querySelectorAll<HTMLElement>('[role=status]:empty')) one.style.display = 'none';
   return [
     ...(await find('dark', ['color-contrast'])),

@@ -30,11 +30,11 @@ async function choose(page: Page, name: string) {
 test('restores a message that could not be sent, also if the page was closed meanwhile', async () => {
   const page = await app.enter(1);
   await open(page, '/MeetingChat');
-  const asked = new Promise<Route>((take) => page.route(/\/chat$/, take, { times: 1 }));
+  const heldRequest = new Promise<Route>((take) => page.route(/\/chat$/, take, { times: 1 }));
   await write(page, '第一句');
   expect(await draft(page)).toBe('');
   await press(page, '返回');
-  await (await asked).abort();
+  await (await heldRequest).abort();
   await page.getByText('网络请求出错，请稍后重试').waitFor();
   await open(page, '/MeetingChat');
   expect(await draft(page)).toBe('第一句');
@@ -96,18 +96,19 @@ test("the host app opens a webinar's chat and delivers its messages", async () =
 describe('with members of all roles', () => {
   const { allPrivateChat, allMember, hostOrSpeaker, none } = MeetChatSetType;
   let host: Page;
-  let presenter: Page;
+  let coHost: Page;
   let attendee: Page;
   let waiting: Page;
-  /** The creator of the meeting, who has made 李四 host, and a co-host. */
+  /** Created the meeting, and then made 李四 host. */
   let zhang: Person;
+  /** A co-host who changes the settings. */
   let liu: Person;
   const allow = (chat_priviledge_type: MeetChatSetType) => liu.act('PUT settings', { chat_priviledge_type });
 
   beforeAll(async () => {
     [zhang, liu] = await Person.signInAll(app, 1, 6);
     for (const person of [zhang, liu]) await person.join('10000001');
-    [host, presenter, attendee] = await Promise.all([app.enter(2), app.enter(3), app.enter(4)]);
+    [host, coHost, attendee] = await Promise.all([app.enter(2), app.enter(3), app.enter(4)]);
     const members = await zhang.members();
     const mem = (name: string) => members.find(({ username }) => username === name);
     for (const name of ['王五', '刘洋']) await zhang.act('PUT cohost', { mem: mem(name), action: true });
@@ -117,7 +118,7 @@ describe('with members of all roles', () => {
     await join(waiting);
     await onPage(waiting, '/WaitingRoom');
     await press(waiting, '聊天');
-    for (const page of [host, presenter, attendee]) await open(page, '/MeetingChat');
+    for (const page of [host, coHost, attendee]) await open(page, '/MeetingChat');
     return () => {
       for (const { socket } of [zhang, liu]) socket.close();
     };
@@ -128,8 +129,8 @@ describe('with members of all roles', () => {
     await send(attendee, '大家好');
     await choose(attendee, '王五(主讲人)');
     await send(attendee, '王五好');
-    await choose(presenter, '赵敏');
-    await send(presenter, '赵敏好');
+    await choose(coHost, '赵敏');
+    await send(coHost, '赵敏好');
     await allow(allMember);
     await expect.poll(() => receiverLine(attendee).textContent()).toBe('发送消息给 所有人');
     await send(attendee, '又是大家');
@@ -138,13 +139,13 @@ describe('with members of all roles', () => {
     await send(attendee, '只给主持人');
     await allow(none);
     await top(attendee).getByText('聊天功能已被禁用').waitFor();
-    await send(presenter, '主讲人不受限');
+    await send(coHost, '主讲人不受限');
     await send(waiting, '请让我进来');
     await press(host, '等待室');
     await send(host, '马上');
 
     const expected: [Page, string[]][] = [
-      [presenter, ['大家好', '王五好', '赵敏好', '又是大家', '主讲人不受限']],
+      [coHost, ['大家好', '王五好', '赵敏好', '又是大家', '主讲人不受限']],
       [attendee, ['大家好', '王五好', '赵敏好', '又是大家', '只给主持人', '主讲人不受限']],
       [waiting, ['请让我进来', '马上']],
       [host, ['请让我进来', '马上']],
@@ -154,7 +155,7 @@ describe('with members of all roles', () => {
     await expect.poll(() => read(host)).toEqual(['大家好', '又是大家', '只给主持人']);
   });
 
-  test('asks again before a message for everyone goes to the host alone, or to the next host', async () => {
+  test('asks for confirmation if the receiver changes from everyone to the host, or to another host', async () => {
     await allow(allMember);
     await fill(attendee, '输入消息...', '写给大家的话');
     await allow(hostOrSpeaker);

@@ -8,7 +8,7 @@ import { launch } from './support/browser';
 import { isOldestSupported, launchOldest } from './support/oldestEngine';
 import { closed, inRoom, join, keys, onPage, pages, press } from './support/steps';
 
-/** Older engines cache a failed import until the page is reloaded. */
+/** The tests also run in the oldest engine, because older engines cache a failed import until the page is reloaded. */
 const engines = [
   { engine: 'the current engine', open: launch, runs: true },
   { engine: 'the oldest engine', open: launchOldest, runs: isOldestSupported },
@@ -49,19 +49,19 @@ async function openEach(page: Page, routes: Routes) {
 async function startFaultyProxy(port: number, fault: 'half a file' | 'an HTML page'): Promise<Server> {
   const requested = new Set<string>();
   const server = createServer(({ url = '', method, headers }, reply) => {
-    const kept = url.startsWith('/assets/') && { 'cache-control': 'max-age=31536000, immutable' };
-    const isWrong = kept && !requested.has(url);
+    const cached = url.startsWith('/assets/') && { 'cache-control': 'max-age=31536000, immutable' };
+    const isWrong = cached && !requested.has(url);
     if (isWrong) requested.add(url);
     if (isWrong && fault === 'an HTML page') {
       const status = requested.size % 2 ? 404 : 200;
-      return reply.writeHead(status, { 'content-type': 'text/html', ...kept }).end('<!doctype html>');
+      return reply.writeHead(status, { 'content-type': 'text/html', ...cached }).end('<!doctype html>');
     }
     const uncompressed = { ...headers, 'accept-encoding': 'identity' };
     request({ port, path: url, method, headers: uncompressed }, async (answer) => {
       const file = Buffer.concat(await answer.toArray());
       const sent = isWrong ? file.subarray(0, file.length / 2) : file;
       const length = { 'content-length': sent.length };
-      reply.writeHead(answer.statusCode ?? 0, { ...answer.headers, ...kept, ...length }).end(sent);
+      reply.writeHead(answer.statusCode ?? 0, { ...answer.headers, ...cached, ...length }).end(sent);
     }).end();
   });
   await new Promise<void>((done) => void server.listen(0, '127.0.0.1', done));
@@ -99,7 +99,7 @@ describe.each(engines)('in $engine', ({ open }) => {
     await openEach(page, panels);
   });
 
-  test('accepts the privacy terms, and answers the host app later, while code is missing', async () => {
+  test("while code can't be loaded, accepts the privacy terms, and responds to the host app later", async () => {
     const page = await app.visit();
     await page.addInitScript(() => {
       const sent: { method?: string; id: number }[] = [];
@@ -119,7 +119,7 @@ describe.each(engines)('in $engine', ({ open }) => {
     await expect.poll(sent).toContainEqual(expect.objectContaining({ method: 'getDeviceInfo' }));
   });
 
-  test("joins no meeting whose page can't be loaded, and shows one that loads slowly", async () => {
+  test("leaves a meeting whose page can't be loaded, and waits for a page that loads slowly", async () => {
     const page = await app.signIn(2);
     const allow = await block(page, /InRoomPage.*js/);
     await join(page);

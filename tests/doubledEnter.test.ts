@@ -2,13 +2,13 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp } from './support/app';
-import { closed, control, focused, inRoom, keys, open, pages, steer, top } from './support/steps';
+import { closed, control, focused, inRoom, keys, moveFocusTo, open, pages, top } from './support/steps';
 
 const app = useApp();
 
 /**
- * Presses Enter twice, like a worn key. The first Enter moves the focus to `next`, the second one must do nothing
- * there.
+ * Presses Enter twice, as a worn key of a remote control does. The first Enter moves the focus to `next`, and the
+ * second one must do nothing there.
  */
 async function doubleEnter(page: Page, next: string | RegExp) {
   const expectNext = () => expect.poll(() => focused(page)).toMatch(next);
@@ -18,7 +18,7 @@ async function doubleEnter(page: Page, next: string | RegExp) {
   await expectNext();
 }
 
-test('with doubled Enters, a user joins, mutes one member, removes none, sends one message and leaves', async () => {
+test('if each Enter arrives twice, a user can join, mute a member, chat and leave, and removes no member by accident', async () => {
   const [page, li] = await Promise.all([app.signIn(1, { device: 'tv' }), Person.signIn(app, 2)]);
   await li.join('10000001');
   await app.dev('crowd', { confid: '10000001', people: 1, cameras: 1, still: true });
@@ -27,24 +27,24 @@ test('with doubled Enters, a user joins, mutes one member, removes none, sends o
   await doubleEnter(page, '请输入会议号');
   await keys(page, ...'10000001');
   await doubleEnter(page, '屏幕名称');
-  await steer(page, 'ArrowDown', '加入会议');
+  await moveFocusTo(page, 'ArrowDown', '加入会议');
   await doubleEnter(page, '工具栏');
   await inRoom(page);
 
   await keys(page, 'ArrowDown');
-  await steer(page, 'ArrowRight', '参会人');
+  await moveFocusTo(page, 'ArrowRight', '参会人');
   await doubleEnter(page, /^张三/);
   const guest = (await li.members()).find((one) => one.video_status === 1)!;
   const audioStatus = async () => (await li.member(guest.username!)).audio_status;
   const before = await audioStatus();
   const row = new RegExp(`${guest.username}$`);
-  await steer(page, 'ArrowDown', row);
+  await moveFocusTo(page, 'ArrowDown', row);
   await doubleEnter(page, '关闭');
-  await steer(page, 'ArrowDown', before === 1 ? '静音' : '取消静音');
+  await moveFocusTo(page, 'ArrowDown', before === 1 ? '静音' : '取消静音');
   await doubleEnter(page, row);
   await expect.poll(audioStatus).not.toBe(before);
   await doubleEnter(page, '关闭');
-  await steer(page, 'ArrowDown', '移除');
+  await moveFocusTo(page, 'ArrowDown', '移除');
   await doubleEnter(page, '移除');
   await top(page)
     .getByText(/^从会议中移除/)
@@ -52,13 +52,13 @@ test('with doubled Enters, a user joins, mutes one member, removes none, sends o
   await keys(page, 'Escape', 'Escape');
   expect(await li.members()).toHaveLength(3);
 
-  await steer(page, 'ArrowRight', '更多');
+  await moveFocusTo(page, 'ArrowRight', '更多');
   await doubleEnter(page, '关闭');
-  await steer(page, 'ArrowDown', '消息');
+  await moveFocusTo(page, 'ArrowDown', '消息');
   await doubleEnter(page, '输入消息...');
   await doubleEnter(page, '输入消息...');
   await keys(page, ...'hello');
-  await steer(page, 'ArrowRight', '发送');
+  await moveFocusTo(page, 'ArrowRight', '发送');
   await li.pushed();
   await doubleEnter(page, '发送');
   await page.getByRole('log').getByText('hello').waitFor();
@@ -67,31 +67,31 @@ test('with doubled Enters, a user joins, mutes one member, removes none, sends o
 
   await keys(page, 'Escape', 'Escape');
   await expect.poll(() => focused(page)).toBe('关闭');
-  await steer(page, 'ArrowDown', '离开会议');
+  await moveFocusTo(page, 'ArrowDown', '离开会议');
   await doubleEnter(page, '加入会议');
 });
 
-test('with doubled Enters, a user schedules a meeting, changes and cancels a series, and starts no meeting', async () => {
+test('if each Enter arrives twice, a user can schedule a meeting and cancel a series, and starts no meeting by accident', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   const chooseForSeries = async (action: string) => {
-    await steer(page, 'ArrowDown', /月度复盘/);
+    await moveFocusTo(page, 'ArrowDown', /月度复盘/);
     await doubleEnter(page, '更多');
     await doubleEnter(page, '修改本轮周期会议');
-    await steer(page, 'ArrowDown', action);
+    await moveFocusTo(page, 'ArrowDown', action);
   };
-  await steer(page, 'ArrowRight', '预定会议');
+  await moveFocusTo(page, 'ArrowRight', '预定会议');
   await doubleEnter(page, '会议主题');
-  await steer(page, 'ArrowUp', '完成');
+  await moveFocusTo(page, 'ArrowUp', '完成');
   await doubleEnter(page, '预定会议');
   await control(page, /张三的会议/).waitFor();
 
   await chooseForSeries('修改本轮周期会议');
   await doubleEnter(page, '会议主题');
-  await steer(page, 'ArrowUp', '完成');
+  await moveFocusTo(page, 'ArrowUp', '完成');
   await doubleEnter(page, /月度复盘/);
   await chooseForSeries('取消会议');
   await doubleEnter(page, '暂不');
-  await steer(page, 'ArrowUp', '取消本轮周期会议');
+  await moveFocusTo(page, 'ArrowUp', '取消本轮周期会议');
   await keys(page, 'Enter');
   await closed(page, '/OrderMeetingDetails');
   await control(page, /月度复盘/).waitFor({ state: 'detached' });
@@ -99,7 +99,7 @@ test('with doubled Enters, a user schedules a meeting, changes and cancels a ser
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
-test('keys that were meant for the page below neither answer nor reject a call', async () => {
+test('keys that were meant for the previous page neither accept nor decline a call', async () => {
   const page = await app.signIn(3, { device: 'tv' });
   await page.evaluate(() => window.host?.call('invitePush', { createuname: '李四', confid: '10000001' }));
   await expect.poll(() => focused(page)).toBe('接听');
@@ -109,18 +109,18 @@ test('keys that were meant for the page below neither answer nor reject a call',
   await closed(page, '/InvitedJoinMeeting');
 });
 
-test('with doubled Enters, a roll call starts once, and ends only by 停止签到', async () => {
+test('if each Enter arrives twice, a roll call is created once, and ends only when the user presses 停止签到', async () => {
   const page = await app.signIn(1, { device: 'tv' });
-  const made = await open(page, '/SignIn', { signinID: '', isLive: '1', confid: '' });
-  await steer(page, 'ArrowUp', '完成');
+  const creation = await open(page, '/SignIn', { signinID: '', isLive: '1', confid: '' });
+  await moveFocusTo(page, 'ArrowUp', '完成');
   await doubleEnter(page, '加入会议');
-  const running = { signinid: await made.result, isLive: '1', signInDidEnd: '0', confid: '10000001' };
+  const running = { signinid: await creation.result, isLive: '1', signInDidEnd: '0', confid: '10000001' };
   await open(page, '/HistoryMeetSignInList');
   await page.evaluate((given) => window.host?.call('initSigninMemberList', given), running);
   await control(page, '停止签到').waitFor();
   await page.getByText('暂无人员签到').waitFor();
   await expect.poll(() => focused(page)).toBe('返回');
-  await steer(page, 'ArrowDown', '停止签到');
+  await moveFocusTo(page, 'ArrowDown', '停止签到');
   await doubleEnter(page, '刷新');
   expect(await control(page, '停止签到').count()).toBe(0);
 });

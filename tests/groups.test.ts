@@ -52,7 +52,7 @@ test('a host creates groups, accepts an invitation, sends a broadcast and ends t
   await li.getByText('还有五分钟').waitFor();
 });
 
-test('members choose a group and are moved during an outage, and a former host loses the open dialogs', async () => {
+test('a member chooses a group and is moved during an outage, and a former host loses the open dialogs', async () => {
   const zhang = await Person.signIn(app, 1);
   await zhang.join('10000001');
   const li = await app.enter(2);

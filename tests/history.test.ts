@@ -48,7 +48,7 @@ test('shows why the list failed to load, and loads it again', async () => {
   await control(page, /人.*查看/).waitFor();
 });
 
-test('lists both runs of a planned meeting if the service gives them one uuid', async () => {
+test('lists both past meetings if the service gives them the same uuid', async () => {
   const page = await app.signIn(1);
   const run = { uuid: '1', confid: '10000001', theme: '晨会', end_time: 0 };
   const data = [1767312000, 1767225600].map((start_time) => ({ ...run, start_time }));
@@ -57,7 +57,7 @@ test('lists both runs of a planned meeting if the service gives them one uuid', 
   await expect.poll(() => control(page, /晨会/).count()).toBe(2);
 });
 
-test('shows a meeting whose start is no possible date', async () => {
+test("shows 未知 for a meeting whose start isn't a possible date", async () => {
   const page = await app.signIn(1);
   await open(page, '/HistoryDetail', { uuid: '1', theme: '晨会', start_time: 1e20, end_time: 5 });
   await expect.poll(() => top(page).getByText('未知', { exact: true }).count()).toBe(3);
@@ -98,7 +98,7 @@ test('exports the attendees as a spreadsheet, with all visits or one row for eac
 
 test('plays a recording with a remote control, and removes its cookie when the sign-in ends', async () => {
   const page = await app.signIn(1, { device: 'tv' });
-  const inTime = () => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime);
+  const playbackTime = () => page.locator('video').evaluate((video: HTMLVideoElement) => video.currentTime);
   const mediaCookies = () => page.context().cookies(`${app.url}/stm/v1/`);
   await open(page, '/HistoryMeetRecordList');
   await expect.poll(() => focused(page)).toMatch(/^产品需求评审/);
@@ -112,18 +112,18 @@ test('plays a recording with a remote control, and removes its cookie when the s
 
   await expect.poll(() => focused(page)).toBe('播放');
   await keys(page, 'Enter');
-  await expect.poll(inTime).toBeGreaterThan(0);
+  await expect.poll(playbackTime).toBeGreaterThan(0);
   await expect.poll(() => focused(page)).toBe('暂停');
   await keys(page, 'Enter', 'ArrowUp', ...Array(20).fill('ArrowRight'));
-  await expect.poll(inTime).toBeGreaterThan(20);
+  await expect.poll(playbackTime).toBeGreaterThan(20);
   await page.evaluate(() => {
     Object.defineProperty(document, 'hidden', { value: true });
     document.dispatchEvent(new Event('visibilitychange'));
   });
   await control(page, '播放').waitFor();
-  const rest = () =>
+  const remainingTime = () =>
     page.locator('video').evaluate((video: HTMLVideoElement) => video.duration - video.currentTime);
-  await page.getByText(durationTransform(await rest()), { exact: true }).waitFor();
+  await page.getByText(durationTransform(await remainingTime()), { exact: true }).waitFor();
   await press(page, '全屏');
   await keys(page, 'Escape');
   await control(page, '播放').waitFor();

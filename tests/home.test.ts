@@ -35,7 +35,7 @@ test('joins a meeting by number, and asks for the password until it is correct',
   await inRoom(li, '1000-0002');
 });
 
-test('keeps the entered number after an error, and adds a meeting without its host to the list to join later', async () => {
+test('keeps the entered number after an error, and adds a meeting without its host to the join-later list', async () => {
   const zhang = await Person.signIn(app, 1);
   const soon = toWire(new Date(Date.now() + 60_000));
   const order = {
@@ -173,7 +173,7 @@ test('handles invitations from the URL, from a link, from the clipboard and from
   expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
-test('a call stays above an invitation and above a meeting that begins and ends', async () => {
+test('a call stays in front of an invitation, and of a meeting that begins and ends', async () => {
   const page = await app.signIn(2);
   const owner = await Person.signIn(app, 3);
   const [{ conf }] = (await owner.create()).data;
@@ -200,7 +200,7 @@ test('a call stays above an invitation and above a meeting that begins and ends'
   await inRoom(page);
 });
 
-test('the home page shows a call that came before it, and updates the running meetings', async () => {
+test('the home page shows a call that arrived before it was open, and updates the running meetings', async () => {
   const page = await app.signIn(8);
   const call = JSON.stringify({ createuname: '张三', confid: '10000001' });
   await page.clock.install();
@@ -237,8 +237,8 @@ test('the home page shows a call that came before it, and updates the running me
 test('shows why joining has failed, and hanging up cancels it', async () => {
   const page = await app.signIn(5);
   const running = page.getByRole('button', { name: /产品周会/ });
-  const refuse = (route: Route) => route.fulfill({ json: { result: 303500, msg: '会议服务器繁忙' } });
-  await page.route('**/zc/v1/**', refuse);
+  const reject = (route: Route) => route.fulfill({ json: { result: 303500, msg: '会议服务器繁忙' } });
+  await page.route('**/zc/v1/**', reject);
   await running.click();
   await page.getByText('连接会议失败,303500,会议服务器繁忙').waitFor();
   await press(page, '退出');
@@ -248,7 +248,7 @@ test('shows why joining has failed, and hanging up cancels it', async () => {
   const heldRequest = await request;
   await press(page, '挂断');
   await page.getByText('离开会议').waitFor();
-  await refuse(heldRequest);
+  await reject(heldRequest);
   await page.getByText('离开会议').waitFor({ state: 'detached' });
   expect(await page.getByText('会议服务器繁忙').count()).toBe(0);
   expect(await pages(page)).toEqual(['/bottomTabbar']);
@@ -273,10 +273,10 @@ test('going back while joining leaves the meeting', async () => {
 
 test('offers to reconnect if the push channel is lost during a meeting', async () => {
   const page = await app.signIn(9);
-  let isCut = false;
+  let isDisconnected = false;
   const sockets: WebSocketRoute[] = [];
   await page.routeWebSocket(/\/wss/, (socket) => {
-    if (isCut) return void socket.close();
+    if (isDisconnected) return void socket.close();
     socket.connectToServer();
     sockets.push(socket);
   });
@@ -284,7 +284,7 @@ test('offers to reconnect if the push channel is lost during a meeting', async (
   await page.reload();
   await page.getByRole('button', { name: /产品周会/ }).click();
   await onPage(page, '/InMeeting');
-  isCut = true;
+  isDisconnected = true;
   for (const socket of sockets.splice(0)) await socket.close();
   const question = page.getByRole('alertdialog', { name: '部分会议服务已断开' });
   await expect
@@ -293,14 +293,14 @@ test('offers to reconnect if the push channel is lost during a meeting', async (
       return question.isVisible();
     })
     .toBe(true);
-  isCut = false;
+  isDisconnected = false;
   await press(page, '重连');
   await question.waitFor({ state: 'detached' });
   await expect.poll(() => sockets.length).toBe(1);
   expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
-test('a sign-in that the host app reports as expired ends when the home page is visible', async () => {
+test('if the host app reports an expired sign-in during a meeting, signs the user out after the meeting', async () => {
   const page = await app.enter(8);
   await page.evaluate(() => window.host!.call('pushTokenExpired'));
   expect(await pages(page)).toContain('/InMeeting');
@@ -310,7 +310,7 @@ test('a sign-in that the host app reports as expired ends when the home page is 
   await onPage(page, '/welcomeLogin');
 });
 
-test('the host app opens a page above its own, and returns to the front when it closes', async () => {
+test('the host app opens a page over its own screen, and returns to the front when the page closes', async () => {
   const page = await app.signIn(6, { device: 'pad' });
   await page.evaluate(async () => {
     void window.host!.open('/MeetingPadTransition');
@@ -326,7 +326,7 @@ test('the host app opens a page above its own, and returns to the front when it 
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
-test('answers a call itself if the host app has no meetings of its own', async () => {
+test('joins the meeting of a call itself if the host app has no screen for meetings', async () => {
   const page = await app.signIn(3);
   await page.addInitScript(() => {
     for (const [key, value] of Object.entries(localStorage))
@@ -336,8 +336,8 @@ test('answers a call itself if the host app has no meetings of its own', async (
       onmessage: null,
       postMessage(text) {
         const { id, method } = JSON.parse(text);
-        const refusal = { id, error: { code: 'unknown', message: method } };
-        if (method) setTimeout(() => answer(method === 'checkDevice' ? { id, result: 0 } : refusal));
+        const rejection = { id, error: { code: 'unknown', message: method } };
+        if (method) setTimeout(() => answer(method === 'checkDevice' ? { id, result: 0 } : rejection));
       },
     };
   });

@@ -12,7 +12,7 @@ import { closed, control, fill, inRoom, join, leave, onPage, press } from './sup
 
 const app = useApp();
 
-type Answers = { [Channel in keyof HostChannels]?: Partial<HostChannels[Channel]> };
+type Handlers = { [Channel in keyof HostChannels]?: Partial<HostChannels[Channel]> };
 type Message = {
   id: number;
   result?: unknown;
@@ -21,10 +21,10 @@ type Message = {
   arguments: never;
 };
 
-/** A small host app, as described in `src/host/README.md`. It rejects methods that have no entry in `answers`. */
-class Host {
+/** A small host app, as described in `src/host/README.md`. It rejects methods that have no entry in `handlers`. */
+class HostApp {
   /** The names of all methods that the application has called. */
-  readonly asked: string[] = [];
+  readonly calledMethods: string[] = [];
   /** The last argument of each method. */
   readonly given = new Map<string, unknown>();
   #sent = 0;
@@ -32,26 +32,27 @@ class Host {
 
   constructor(
     readonly page: Page,
-    readonly answers: Answers,
+    readonly handlers: Handlers,
   ) {}
 
   /** Loads the application from this URL. */
   async load(address: string) {
-    await this.page.exposeFunction('toHost', (text: string) => this.#receive(JSON.parse(text)));
-    await this.page.addInitScript((own) => {
-      const { toHost } = window as unknown as { toHost: (text: string) => void };
-      if (location.origin === own) window.hostPort = { onmessage: null, postMessage: (text) => toHost(text) };
+    await this.page.exposeFunction('toHostApp', (text: string) => this.#receive(JSON.parse(text)));
+    await this.page.addInitScript((origin) => {
+      const { toHostApp } = window as unknown as { toHostApp: (text: string) => void };
+      if (location.origin === origin)
+        window.hostPort = { onmessage: null, postMessage: (text) => toHostApp(text) };
     }, address);
     await this.page.goto(address);
   }
 
   async #receive({ id, result, channel, method, arguments: given }: Message) {
     if (!method) return this.#waiting.get(id)?.(result);
-    this.asked.push(method);
+    this.calledMethods.push(method);
     this.given.set(method, given);
-    const methods: { [method: string]: (given: never) => unknown } = { ...this.answers[channel] };
-    const answer = methods[method];
-    if (answer) this.#send({ id, result: (await answer(given)) ?? null });
+    const methods: { [method: string]: (given: never) => unknown } = { ...this.handlers[channel] };
+    const handler = methods[method];
+    if (handler) this.#send({ id, result: (await handler(given)) ?? null });
     else this.#send({ id, error: { code: 'unknown', message: method } });
   }
 
@@ -63,9 +64,9 @@ class Host {
 
   async call(method: keyof (ApplicationMethods & PageMethods), given?: unknown): Promise<unknown> {
     const id = ++this.#sent;
-    const answered = new Promise((done) => this.#waiting.set(id, done));
+    const response = new Promise((done) => this.#waiting.set(id, done));
     await this.#send({ id, channel: 'application', method, arguments: given });
-    return answered;
+    return response;
   }
 }
 
@@ -73,12 +74,12 @@ const files = mkdtempSync(path(tmpdir(), 'package-'));
 let served: Service;
 /** The origin of the privacy policy. */
 let privacy: string;
-let host: Host;
+let hostApp: HostApp;
 /** The colour of the icons in the system's bars. */
-let icons: string;
+let iconColour: string;
 
 /** Builds the application for the package of a host app, and serves it from another origin than the service. */
-async function pack(): Promise<string> {
+async function buildPackage(): Promise<string> {
   const url = `${app.url}/`;
   const addresses = { VITE_API: url, VITE_WEB: url, VITE_MEDIA: url, VITE_PUSH: url.replace('http', 'ws') };
   execFileSync('npx', ['vite', 'build', '--outDir', files, '--logLevel', 'error'], {
@@ -105,7 +106,7 @@ async function signIn(page: Page) {
   await onPage(page, '/bottomTabbar');
 }
 
-/** Does what the cookie store of a web view does. */
+/** Sets a cookie, as the cookie store of a web view does. */
 async function setCookie(page: Page, address: string, text: string) {
   const [[name = '', value = ''] = [], ...rest] = text.split('; ').map((part) => part.split('='));
   const { path: at, samesite, 'max-age': age } = Object.fromEntries(rest);
@@ -116,7 +117,7 @@ async function setCookie(page: Page, address: string, text: string) {
 
 beforeAll(async () => {
   const page = await app.visit();
-  host = new Host(page, {
+  hostApp = new HostApp(page, {
     application: { checkDevice: () => 0 },
     device: { getDeviceInfo: () => ({ manufacturer: 'A', model: 'B', sdkInt: 30, id: 'C' }) },
     captcha: { show: () => ({ validate: 'passed' }) },
@@ -125,11 +126,11 @@ beforeAll(async () => {
     audioRoute: { selectedAudioOutput: () => 2 as never },
     systemBars: {
       show(style) {
-        icons = style.icons;
+        iconColour = style.icons;
       },
     },
   });
-  await host.load(await pack());
+  await hostApp.load(await buildPackage());
   await signIn(page);
 }, 60_000);
 
@@ -139,10 +140,10 @@ afterAll(async () => {
 });
 
 test('shows avatars and plays recordings from another origin', async () => {
-  const { page } = host;
+  const { page } = hostApp;
   const avatar = page.locator('[data-page="/bottomTabbar"] img').first();
   await expect.poll(() => avatar.evaluate((one: HTMLImageElement) => one.naturalWidth)).toBeGreaterThan(0);
-  const closing = host.call('openRoute', { name: '/HistoryMeetRecordList' });
+  const closing = hostApp.call('openRoute', { name: '/HistoryMeetRecordList' });
   await press(page, /^产品需求评审 /);
   await control(page, /^音频/).first().click();
   await press(page, '播放');
@@ -152,52 +153,52 @@ test('shows avatars and plays recordings from another origin', async () => {
       .first()
       .evaluate((one: HTMLAudioElement) => one.currentTime);
   await expect.poll(inTime).toBeGreaterThan(0);
-  await host.call('systemBack');
-  await host.call('systemBack');
+  await hostApp.call('systemBack');
+  await hostApp.call('systemBack');
   expect(await closing).toBeNull();
 });
 
 test('shows the privacy policy from its own server', async () => {
-  const { page } = host;
+  const { page } = hostApp;
   await page.route(`${privacy}/**`, (route) => route.fulfill({ body: 'privacy' }));
-  const closing = host.call('openRoute', { name: '/SystemSet' });
+  const closing = hostApp.call('openRoute', { name: '/SystemSet' });
   await page.getByText(/^1\.0\.0 \([\w-]{8}\)$/).waitFor();
   await press(page, '隐私政策');
   await page.frameLocator('iframe').getByText('privacy').waitFor();
-  await host.call('systemBack');
-  await host.call('systemBack');
+  await hostApp.call('systemBack');
+  await hostApp.call('systemBack');
   await closing;
 });
 
 test('sets light system icons on black pages, and dark ones on white pages', async () => {
-  const { page } = host;
-  expect(icons).toBe('dark');
+  const { page } = hostApp;
+  expect(iconColour).toBe('dark');
   await join(page);
   await inRoom(page);
   await press(page, '离开');
   await onPage(page, '/EndMeeting');
-  expect(icons).toBe('light');
+  expect(iconColour).toBe('light');
   await press(page, '离开会议');
-  await expect.poll(() => icons).toBe('dark');
+  await expect.poll(() => iconColour).toBe('dark');
 });
 
 test("follows changes of the system's theme", async () => {
-  const { page } = host;
-  const closing = host.call('openRoute', { name: '/GeneralSet' });
+  const { page } = hostApp;
+  const closing = hostApp.call('openRoute', { name: '/GeneralSet' });
   await press(page, '跟随系统');
   await page.emulateMedia({ colorScheme: 'dark' });
-  await expect.poll(() => icons).toBe('light');
+  await expect.poll(() => iconColour).toBe('light');
   await page.emulateMedia({ colorScheme: 'light' });
-  await expect.poll(() => icons).toBe('dark');
-  await host.call('systemBack');
+  await expect.poll(() => iconColour).toBe('dark');
+  await hostApp.call('systemBack');
   await closing;
 });
 
 test('a meeting keeps the screen on, allows landscape, runs in the background and sets the audio output', async () => {
-  const { page, asked, given } = host;
+  const { page, calledMethods, given } = hostApp;
   await join(page);
   await inRoom(page);
-  await expect.poll(() => asked).toContain('enableBackgroundExecution');
+  await expect.poll(() => calledMethods).toContain('enableBackgroundExecution');
   await expect
     .poll(() => Object.fromEntries(given))
     .toMatchObject({
@@ -209,12 +210,12 @@ test('a meeting keeps the screen on, allows landscape, runs in the background an
   await expect.poll(() => given.get('keep')).toEqual({ on: false });
 });
 
-const background = () => host.page.evaluate(() => getComputedStyle(document.body).backgroundColor);
+const background = () => hostApp.page.evaluate(() => getComputedStyle(document.body).backgroundColor);
 
-test("a panel leaves the host app's screen visible around it, and home returns after it", async () => {
-  const { page } = host;
+test("a panel leaves the host app's screen visible around it, and the home page returns after it", async () => {
+  const { page } = hostApp;
   const home = page.locator('[data-page="/bottomTabbar"]');
-  const chosen = host.call('openRoute', { name: '/WaterMarkSet' });
+  const chosen = hostApp.call('openRoute', { name: '/WaterMarkSet' });
   await onPage(page, '/WaterMarkSet');
   expect([await home.isVisible(), await background()]).toEqual([false, 'rgba(0, 0, 0, 0)']);
   await press(page, '多行');
@@ -223,19 +224,19 @@ test("a panel leaves the host app's screen visible around it, and home returns a
   await home.waitFor();
   expect(await background()).not.toBe('rgba(0, 0, 0, 0)');
 
-  const chatting = host.call('openRoute', { name: '/LiveMeetChat' });
+  const chatting = hostApp.call('openRoute', { name: '/LiveMeetChat' });
   await onPage(page, '/LiveMeetChat');
-  await host.call('systemBack');
+  await hostApp.call('systemBack');
   expect(await chatting).toBeNull();
-  expect(host.asked).toContain('back');
+  expect(hostApp.calledMethods).toContain('back');
 });
 
 test("a panel that opens during the start leaves the host app's screen visible as well", async () => {
-  const { page, answers } = host;
-  const { checkDevice } = answers.application!;
+  const { page, handlers } = hostApp;
+  const { checkDevice } = handlers.application!;
   const chosen = new Promise((open) => {
-    answers.application!.checkDevice = () => {
-      open(host.call('openRoute', { name: '/WaterMarkSet' }));
+    handlers.application!.checkDevice = () => {
+      open(hostApp.call('openRoute', { name: '/WaterMarkSet' }));
       return 0;
     };
   });
@@ -246,50 +247,50 @@ test("a panel that opens during the start leaves the host app's screen visible a
   await press(page, '确定');
   expect(await chosen).toBe(1);
   await home.waitFor();
-  Object.assign(answers.application!, { checkDevice });
+  Object.assign(handlers.application!, { checkDevice });
 });
 
-test('each start ends what the host app still does for an interrupted meeting', async () => {
-  const { page, asked, given } = host;
-  asked.length = 0;
+test('on each start, the host app ends what it still does for an interrupted meeting', async () => {
+  const { page, calledMethods, given } = hostApp;
+  calledMethods.length = 0;
   given.clear();
   await page.reload();
   await onPage(page, '/bottomTabbar');
-  expect(asked).toEqual(expect.arrayContaining(['disableBackgroundExecution', 'endShare']));
+  expect(calledMethods).toEqual(expect.arrayContaining(['disableBackgroundExecution', 'endShare']));
   expect([given.get('keep'), given.get('set')]).toEqual([{ on: false }, { blocked: false }]);
 });
 
 test('loads the address book when the user returns from the settings and has granted the permission', async () => {
-  const { page, answers } = host;
+  const { page, handlers } = hostApp;
   let permission: 'granted' | 'permanentlyDenied' = 'permanentlyDenied';
-  answers.permissions = { request: () => permission, openSettings() {} };
-  answers.contacts = { getContacts: () => [{ name: '王芳', phones: ['13900000000'] }] };
-  const closing = host.call('openRoute', { name: '/contactSelect', arguments: { type: 'single' } });
+  handlers.permissions = { request: () => permission, openSettings() {} };
+  handlers.contacts = { getContacts: () => [{ name: '王芳', phones: ['13900000000'] }] };
+  const closing = hostApp.call('openRoute', { name: '/contactSelect', arguments: { type: 'single' } });
   await press(page, '前往设置');
-  await expect.poll(() => host.asked).toContain('openSettings');
+  await expect.poll(() => hostApp.calledMethods).toContain('openSettings');
   permission = 'granted';
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await page.getByRole('button', { name: '王芳' }).waitFor();
-  await host.call('systemBack');
+  await hostApp.call('systemBack');
   expect(await closing).toBeNull();
 });
 
 test('the list of a roll call stays open until the host app closes it', async () => {
-  const { page } = host;
-  const closing = host.call('openRoute', { name: '/HistoryMeetSignInList' });
+  const { page } = hostApp;
+  const closing = hostApp.call('openRoute', { name: '/HistoryMeetSignInList' });
   await onPage(page, '/HistoryMeetSignInList');
-  await host.call('initSigninMemberList', { signinid: '', isLive: '0', signInDidEnd: '1', confid: '1' });
+  await hostApp.call('initSigninMemberList', { signinid: '', isLive: '0', signInDidEnd: '1', confid: '1' });
   await page.getByText('暂无人员签到').waitFor();
   await press(page, '返回');
-  await expect.poll(() => host.asked).toContain('signInListBack');
-  await host.call('systemBack');
+  await expect.poll(() => hostApp.calledMethods).toContain('signInListBack');
+  await hostApp.call('systemBack');
   expect(await closing).toBeNull();
-  expect(host.asked).not.toContain('android/back/desktop');
+  expect(hostApp.calledMethods).not.toContain('android/back/desktop');
 });
 
 test("a whiteboard has the host app's toolbar, or that of the application if the host app has none", async () => {
-  const { page, answers } = host;
-  host.asked.length = 0;
+  const { page, handlers } = hostApp;
+  hostApp.calledMethods.length = 0;
   await join(page);
   await inRoom(page);
   const share = async () => {
@@ -311,25 +312,25 @@ test("a whiteboard has the host app's toolbar, or that of the application if the
   await closed(page, '/ShareWhiteboardPage');
   expect(page.url(), 'the whiteboard page has navigated the whole window').toBe(address);
 
-  Object.assign(answers.application!, { gotoShare() {} });
+  Object.assign(handlers.application!, { gotoShare() {} });
   await share();
   expect(await stop.count()).toBe(0);
-  await host.call('endShare');
+  await hostApp.call('endShare');
   await press(page, '停止');
   await closed(page, '/ShareWhiteboardPage');
-  expect(host.asked.filter((method) => method === 'endShare')).toHaveLength(2);
+  expect(hostApp.calledMethods.filter((method) => method === 'endShare')).toHaveLength(2);
 });
 
 test('accepting an invitation to a meeting of the host app ends the running meeting', async () => {
-  const { page, answers } = host;
+  const { page, handlers } = hostApp;
   const li = await Person.signIn(app, 2);
   await li.join('10000001');
   const names = async () => (await li.members()).map(({ username }) => username);
   expect(await names()).toContain('张三');
 
   const given: string[] = [];
-  Object.assign(answers.application!, { joinmeeting: (record: string) => void given.push(record) });
-  await host.call('invitePush', { confid: '20000001', createuname: '李四' });
+  Object.assign(handlers.application!, { joinmeeting: (record: string) => void given.push(record) });
+  await hostApp.call('invitePush', { confid: '20000001', createuname: '李四' });
   await press(page, '接听');
   await press(page, '稍后');
   await expect.poll(() => given.length).toBe(1);
@@ -337,18 +338,18 @@ test('accepting an invitation to a meeting of the host app ends the running meet
   expect(JSON.parse(given[0]!)).toMatchObject({ confid: '20000001', username: '张三' });
   await closed(page, '/InMeeting');
 
-  await host.call('answerInvite', { meetingId: '10000002' });
+  await hostApp.call('answerInvite', { meetingId: '10000002' });
   await inRoom(page, '1000-0002');
 });
 
 test('joins the meeting in the application if the host app rejects it', async () => {
-  const { page, answers } = host;
-  Reflect.deleteProperty(answers.application!, 'joinmeeting');
+  const { page, handlers } = hostApp;
+  Reflect.deleteProperty(handlers.application!, 'joinmeeting');
   const meeting = { confid: '10000001', confidtype: '1' };
   await app.dev('reply', { path: '/mtc/v1/conferences', body: { result: 0, data: [meeting] } });
   await app.dev('reply', { path: '/mtc/v1/memberincomings', body: { result: 0, zoomkey: 'key' } });
-  await host.call('invitePush', { confid: '10000001', createuname: '李四' });
+  await hostApp.call('invitePush', { confid: '10000001', createuname: '李四' });
   await press(page, '接听');
   await inRoom(page);
-  expect(host.asked.filter((method) => method === 'joinmeeting')).toHaveLength(2);
+  expect(hostApp.calledMethods.filter((method) => method === 'joinmeeting')).toHaveLength(2);
 });

@@ -14,7 +14,7 @@ test('calls a phone number, contacts and a room system', async () => {
   await page.getByText('您还没有输入要邀请的手机号').waitFor();
   await press(page, '1');
   await open(page, '/MeetingChat');
-  await keys(page, '9'); // on the page above the dial pad
+  await keys(page, '9'); // on the page that covers the dial pad
   await press(page, '返回');
   await closed(page, '/MeetingChat');
   await keys(page, ...'3800000002#', 'Backspace', 'Enter');
@@ -47,7 +47,7 @@ test('calls a phone number, contacts and a room system', async () => {
   await Promise.all(['李四', '王五'].map(isInRoom));
 });
 
-test('a user who accepted a call returns to the form that it interrupted', async () => {
+test('after a call, the user returns to the form that it interrupted', async () => {
   const page = await app.signIn(3);
   await press(page, '预定会议');
   await onPage(page, '/CreatOrderMeeting');

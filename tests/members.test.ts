@@ -30,8 +30,8 @@ test('actions of the host reach all members', async () => {
   await zhang.getByText('暂无参会人举手✋').waitFor();
   await press(zhang, '互动（2）');
 
-  const refuse = (route: Route) => route.fulfill({ json: { result: 1, msg: '名称不可用' } });
-  await zhang.route(/names$/, refuse, { times: 1 });
+  const reject = (route: Route) => route.fulfill({ json: { result: 1, msg: '名称不可用' } });
+  await zhang.route(/names$/, reject, { times: 1 });
   await choose(zhang, /^李四/, '改名');
   await fill(zhang, '新的名称', '小李');
   await press(zhang, '确认');
@@ -59,17 +59,17 @@ test('actions of the host reach all members', async () => {
   expect(await again.join('10000001')).toMatchObject({ result: 0 });
 });
 
-test('shows that admitting takes its time, and keeps the card if the service rejects it', async () => {
+test('shows a busy indicator while members are admitted, and keeps the card if the service rejects that', async () => {
   const li = await Person.signIn(app, 2);
   const zhang = await app.enter(1);
   await li.join('10000001');
   await crowd(1, { waiting: 2 });
   const path = `/cc/v1/conferences/${li.uuid}/transfer-room`;
   await app.dev('reply', { path, body: { result: 500, msg: '等待室繁忙' } });
-  const held = new Promise<Route>((hold) => void zhang.route(`**${path}`, hold, { times: 1 }));
+  const heldRequest = new Promise<Route>((hold) => void zhang.route(`**${path}`, hold, { times: 1 }));
   await press(zhang, '准入');
   await zhang.getByText('请求中...').waitFor();
-  await (await held).continue();
+  await (await heldRequest).continue();
   await zhang.getByText(/等待室繁忙/).waitFor();
   await press(zhang, '准入');
   await expect.poll(() => zhang.getByText('准入', { exact: true }).count()).toBe(0);

@@ -8,7 +8,7 @@ import { closed, control, fill, focused, keys, onPage, open, pages, press, top }
 const app = useApp();
 
 /** The record of the newest past meeting. */
-async function newest(reader: Person) {
+async function newestMeeting(reader: Person) {
   const filter = encodeURIComponent('{"and":[{"dataset":"row"}]}');
   const { data } = await reader.call(`GET /mtc/v1/conflogs?filter=${filter}`);
   return data[0];
@@ -17,10 +17,10 @@ const contentOf = ({ summary }: { summary: string }) => JSON.parse(summary).cont
 
 /** Publishes minutes for the newest meeting, and returns that meeting with them. */
 async function publish(creator: Person, content: string) {
-  const { seqid: confseqid } = await newest(creator);
+  const { seqid: confseqid } = await newestMeeting(creator);
   const summary = JSON.stringify({ content, publisher: '张三', number: '12' });
   await creator.call('PUT /mtc/v1/confsummarys', { confseqid, summary });
-  return newest(creator);
+  return newestMeeting(creator);
 }
 
 /** The editor's arguments for a meeting that the service doesn't know. */
@@ -43,15 +43,15 @@ async function paste(page: Page, data: { [type: string]: string }) {
 
 const text = (page: Page) => top(page).getByRole('textbox', { name: '会议纪要内容' });
 
-const FOREIGN =
+const EXISTING_TEXT =
   '<p><font color="#ff0000">红</font><a href="https://example.com/">链接</a></p>' +
   '<table><tbody><tr><td>格<img src="https://example.com/x.png"></td></tr></tbody></table>' +
   '<p><img src="x" onerror="alert(1)">末</p>';
 
-test('publishes formatted text, and leaves the text of others unchanged', async () => {
+test('publishes formatted text, and leaves the existing text unchanged', async () => {
   const page = await app.signIn(1);
   const reader = await Person.signIn(app, 1);
-  const detailModel = await publish(reader, FOREIGN);
+  const detailModel = await publish(reader, EXISTING_TEXT);
   await open(page, '/CreateMeetingSummary', { detailModel, memberCount: 3 });
   await text(page).click();
   await keys(page, 'Control+End');
@@ -69,8 +69,8 @@ test('publishes formatted text, and leaves the text of others unchanged', async 
   await page.getByText('纪要服务繁忙').waitFor();
   await press(page, '发布');
   await closed(page, '/CreateMeetingSummary');
-  expect(contentOf(await newest(reader))).toBe(
-    FOREIGN.replace(' src="x" onerror="alert(1)"', '').replace(
+  expect(contentOf(await newestMeeting(reader))).toBe(
+    EXISTING_TEXT.replace(' src="x" onerror="alert(1)"', '').replace(
       '末',
       '末<b>&lt;abc&gt;</b><font size="7">大</font><font size="3">小</font>',
     ),
@@ -87,7 +87,7 @@ test('publishes no theme colours when text was copied in the dark theme', async 
   await page.getByText('6/1000字').waitFor();
   await press(page, '发布');
   await closed(page, '/CreateMeetingSummary');
-  const content = contentOf(await newest(reader));
+  const content = contentOf(await newestMeeting(reader));
   expect(content).toMatch(/丙.*甲.*乙.*丙/);
   expect(content).not.toContain('color');
 });
@@ -105,7 +105,9 @@ test('scales font sizes on a TV, and publishes the original ones', async () => {
   await keys(page, 'Control+End', 'Home', 'Backspace');
   await press(page, '发布');
   await closed(page, '/CreateMeetingSummary');
-  expect(contentOf(await newest(reader))).toMatch(/^<p>己.*16px">贴<span style="[^"]*font-size: 24px;/);
+  expect(contentOf(await newestMeeting(reader))).toMatch(
+    /^<p>己.*16px">贴<span style="[^"]*font-size: 24px;/,
+  );
 });
 
 test('loads no image of a pasted page, and rejects minutes of more than 1000 characters', async () => {
@@ -217,7 +219,7 @@ test('displays embedded images, but none above 16 megapixels', async () => {
   await open(page, '/MeetingSummaryPreview', unknownMeeting(images.join('')));
   await top(page).locator('img[alt="100"][src]').waitFor();
   const large = top(page).locator('img[alt="4100"]');
-  // loading it again takes as long as the application needs to read its size
+  // loads the image again, which takes as long as the application needs to read its size
   await large.evaluate(async (image: HTMLImageElement) => {
     const again = Object.assign(new Image(), { src: image.dataset.src ?? image.src });
     await again.decode();
@@ -282,16 +284,16 @@ test('a remote control can choose a format and type in it', async () => {
   expect(await text(page).innerHTML()).toBe('<p>旧的<u>新的</u></p>');
 });
 
-test('asks before newer minutes of another device are replaced, and keeps the own text as a draft', async () => {
+test('asks before it replaces newer minutes from another device, and keeps the changes as a draft', async () => {
   const page = await app.signIn(1);
-  const elsewhere = await Person.signIn(app, 1);
-  const detailModel = await publish(elsewhere, '旧');
-  await publish(elsewhere, '新');
+  const otherDevice = await Person.signIn(app, 1);
+  const detailModel = await publish(otherDevice, '旧');
+  await publish(otherDevice, '新');
   await open(page, '/CreateMeetingSummary', { detailModel });
   await text(page).fill('我的');
   await press(page, '发布');
   await press(page, '返回');
-  expect(contentOf(await newest(elsewhere))).toBe('新');
+  expect(contentOf(await newestMeeting(otherDevice))).toBe('新');
   await press(page, '取消');
   await closed(page, '/CreateMeetingSummary');
 
@@ -306,7 +308,7 @@ test('asks before newer minutes of another device are replaced, and keeps the ow
   expect(await text(page).textContent()).toBe('我的');
   await press(page, '发布');
   await closed(page, '/CreateMeetingSummary');
-  expect(contentOf(await newest(elsewhere))).toBe('我的');
+  expect(contentOf(await newestMeeting(otherDevice))).toBe('我的');
 });
 
 test('keeps what the user writes while the minutes are published, and after the sign-in has expired', async () => {
@@ -323,7 +325,7 @@ test('keeps what the user writes while the minutes are published, and after the 
   await route.continue();
   await page.getByText('发布成功').waitFor();
   await page.getByText('发布成功').waitFor({ state: 'detached' });
-  expect([await text(page).textContent(), contentOf(await newest(elsewhere))]).toEqual(['一二', '一']);
+  expect([await text(page).textContent(), contentOf(await newestMeeting(elsewhere))]).toEqual(['一二', '一']);
 
   await app.dev('reply', { path: '/conflogs', status: 401, times: 2 });
   await press(page, '发布');
@@ -343,14 +345,14 @@ test('keeps what the user writes while the minutes are published, and after the 
 
 test('asks before it replaces minutes that are missing in the record of the host app', async () => {
   const page = await app.signIn(1);
-  const elsewhere = await Person.signIn(app, 1);
-  const record = await publish(elsewhere, '新');
+  const otherDevice = await Person.signIn(app, 1);
+  const record = await publish(otherDevice, '新');
   await open(page, '/CreateMeetingSummary', { detailModel: { ...record, summary: '' } });
   await text(page).fill('我的');
   await press(page, '发布');
   await press(page, '替换');
   await closed(page, '/CreateMeetingSummary');
-  expect(contentOf(await newest(elsewhere))).toBe('我的');
+  expect(contentOf(await newestMeeting(otherDevice))).toBe('我的');
 });
 
 /** The size of a PNG, and the colour of the pixel at `x` and `y`, counted from the lower left corner. */

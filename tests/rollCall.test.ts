@@ -18,7 +18,7 @@ const callCount = (page: Page, method: string) =>
 
 test('a host creates a roll call with custom fields, watches the answers and stops it', async () => {
   const page = await app.signIn(1, { device: 'pad' });
-  const made = await open(page, '/SignIn', { signinID: '', isLive: '1', confid: '' });
+  const creation = await open(page, '/SignIn', { signinID: '', isLive: '1', confid: '' });
   await press(page, '移除联系方式');
   for (const name of ['部门', '车牌']) {
     await press(page, '添加自定义项目');
@@ -40,7 +40,7 @@ test('a host creates a roll call with custom fields, watches the answers and sto
   await page.getByText('请求中...').click();
   await press(page, '完成');
   await (await saving).continue();
-  const signinid = await made.result;
+  const signinid = await creation.result;
   expect(sent).toHaveLength(1);
 
   const changed = await open(page, '/SignIn', String(signinid));

@@ -35,7 +35,7 @@ const countVideos = (page: Page) =>
       }).length,
   );
 
-/** Follows which members' cameras the page has subscribed to. */
+/** Returns the `memid`s of the members whose cameras the page has subscribed to. The set is kept up to date. */
 function watchReceived(page: Page) {
   const received = new Set<string>();
   page.on('websocket', (socket) =>
@@ -120,7 +120,7 @@ test('on a pad, the room uses the left half beside a panel and keeps its videos'
   expect([removed.mock.calls, await countVideos(page)]).toEqual([[], 3]);
 });
 
-test("accepts the host's request for the microphone, also if it is on already, and declines that for the camera", async () => {
+test("the user accepts the host's request for the microphone, even if it is already on, and declines the one for the camera", async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   const li = await app.enter(2, { device: 'pad' });
@@ -137,11 +137,11 @@ test("accepts the host's request for the microphone, also if it is on already, a
   await li.getByRole('button', { name: '解除静音' }).click();
   await host.act('PUT video', { video_off: 0, mems });
   await press(li, '保持关闭');
-  // fails if there is another question above the room
+  // fails if another question covers the room
   expect(await isOn(li, '麦克风')).toBe(true);
 });
 
-test('joins a group and returns by the cards', async () => {
+test('joins a group and returns with the buttons of the notices', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   const li = await app.enter(2, { device: 'pad' });
@@ -156,7 +156,7 @@ test('joins a group and returns by the cards', async () => {
 });
 
 /**
- * Returns the pairs of controls and names that overlap. The button 工具栏 is left out, because it lies below all of them.
+ * Returns the pairs of controls and names that overlap. The button 工具栏 is left out, because it is behind all of them.
  */
 const overlaps = (page: Page) =>
   top(page).evaluate((scope) => {

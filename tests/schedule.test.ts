@@ -11,10 +11,10 @@ import {
   isOn,
   keys,
   leave,
+  moveFocusTo,
   onPage,
   pages,
   press,
-  steer,
   top,
 } from './support/steps';
 
@@ -78,10 +78,10 @@ test('starts a scheduled meeting, or joins it if it is already running', async (
   await onPage(page, '/InMeeting');
   await leave(page);
 
-  const elsewhere = await Person.signIn(app, 3);
-  const [{ list }] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+  const otherDevice = await Person.signIn(app, 3);
+  const [{ list }] = (await otherDevice.call('GET /cc/v1/reserve/list')).data;
   await page.getByRole('button', { name: /客户方案沟通/ }).click();
-  await elsewhere.enter('POST /cc/v1/conferences/reserve', { reserve_id: list[0].reserve_id });
+  await otherDevice.enter('POST /cc/v1/conferences/reserve', { reserve_id: list[0].reserve_id });
   await press(page, '开始会议');
   await page.getByText('会议已存在，是否直接加入会议').waitFor();
   await press(page, '加入');
@@ -127,18 +127,18 @@ test.each([{ variants: [] }, { variants: ['reversedSeries', 'reusedReserveId'] }
     await page.getByRole('button', { name: /晨会/ }).click();
     await left(12);
     // another device changes the next meeting alone, so that it leaves the series
-    const elsewhere = await Person.signIn(app, 4);
-    const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+    const otherDevice = await Person.signIn(app, 4);
+    const days: { list: OrderModel[] }[] = (await otherDevice.call('GET /cc/v1/reserve/list')).data;
     const next = days.flatMap(({ list }) => list).find(({ theme }) => theme === '晨会');
     const { reserve_id, ...alone } = { ...next, theme: '单独开会', cycle_id: '' };
-    await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, alone);
+    await otherDevice.call(`PUT /cc/v1/reserve/${reserve_id}`, alone);
     await press(page, '更多');
     await press(page, '取消会议');
     await press(page, '取消本轮周期会议');
     await onPage(page, '/bottomTabbar');
     await page.getByRole('button', { name: /站会改期/ }).waitFor();
     await page.getByRole('button', { name: /单独开会/ }).waitFor();
-    const { data } = await elsewhere.call('GET /cc/v1/reserve/list');
+    const { data } = await otherDevice.call('GET /cc/v1/reserve/list');
     expect(JSON.stringify(data)).not.toContain('晨会');
     expect(await page.getByRole('button', { name: /晨会/ }).count()).toBe(0);
   },
@@ -149,12 +149,12 @@ test('shows what the user has scheduled, changed and cancelled on another device
   await page.clock.install();
   await page.reload();
   await page.getByRole('button', { name: /候选人面试/ }).waitFor();
-  const elsewhere = await Person.signIn(app, 3);
-  const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+  const otherDevice = await Person.signIn(app, 3);
+  const days: { list: OrderModel[] }[] = (await otherDevice.call('GET /cc/v1/reserve/list')).data;
   const orders = days.flatMap(({ list }) => list);
   const change = async (theme: string, more: OrderModel) => {
     const { reserve_id, ...order } = orders.find((one) => one.theme === theme)!;
-    await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, ...more });
+    await otherDevice.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, ...more });
   };
   const edit = async (theme: string, title: string) => {
     await page.getByRole('button', { name: new RegExp(theme) }).click();
@@ -179,7 +179,7 @@ test('shows what the user has scheduled, changed and cancelled on another device
 
   const { reserve_id, start_time } = orders.find(({ theme }) => theme === '季度总结会')!;
   await page.getByRole('button', { name: /季度总结会/ }).click();
-  await elsewhere.call(`DELETE /cc/v1/reserve/${reserve_id}`, {});
+  await otherDevice.call(`DELETE /cc/v1/reserve/${reserve_id}`, {});
   await press(page, '更多');
   await press(page, '编辑');
   await page.getByText('会议已取消或已结束').waitFor();
@@ -189,23 +189,23 @@ test('shows what the user has scheduled, changed and cancelled on another device
   await press(page, '删除');
   await closed(page, '/OrderMeetingDetails');
 
-  await elsewhere.call('POST /cc/v1/reserve', { theme: '另一台设备', start_time, duration: 1800 });
+  await otherDevice.call('POST /cc/v1/reserve', { theme: '另一台设备', start_time, duration: 1800 });
   await page.clock.fastForward(60_000);
   await page.getByRole('button', { name: /另一台设备/ }).waitFor();
 });
 
 test('merges the changes of two devices, and asks if both have changed the same field', async () => {
   const page = await app.signIn(3);
-  const elsewhere = await Person.signIn(app, 3);
+  const otherDevice = await Person.signIn(app, 3);
   const scheduled = async () => {
-    const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+    const days: { list: OrderModel[] }[] = (await otherDevice.call('GET /cc/v1/reserve/list')).data;
     return days.flatMap(({ list }) => list);
   };
   const { uuid } = (await scheduled()).find(({ theme }) => theme === '候选人面试')!;
   const interview = async () => (await scheduled()).find((order) => order.uuid === uuid)!;
   const change = async (more: OrderModel) => {
     const { reserve_id, ...order } = await interview();
-    await elsewhere.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, ...more });
+    await otherDevice.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, ...more });
   };
   const edit = async (before: string, theme: string) => {
     await page.getByRole('button', { name: new RegExp(before) }).click();
@@ -301,7 +301,7 @@ test('a meeting without a start time and a theme can be opened and cancelled', a
   expect(faults).toEqual([]);
 });
 
-test('loads a series again after a failure, and returns to the home page when it is cancelled elsewhere', async () => {
+test('loads a series again after a failure, and returns to the home page when another device cancels it', async () => {
   const page = await app.signIn(4);
   const list = '**/cc/v1/reserve/cycle/**';
   await page.route(list, (route) => route.abort());
@@ -312,10 +312,10 @@ test('loads a series again after a failure, and returns to the home page when it
   await press(page, '重新加载');
   await page.getByRole('button', { name: /周/ }).first().click();
 
-  const elsewhere = await Person.signIn(app, 4);
-  const days: { list: OrderModel[] }[] = (await elsewhere.call('GET /cc/v1/reserve/list')).data;
+  const otherDevice = await Person.signIn(app, 4);
+  const days: { list: OrderModel[] }[] = (await otherDevice.call('GET /cc/v1/reserve/list')).data;
   const series = days.flatMap(({ list }) => list).find(({ theme }) => theme === '每日站会');
-  await elsewhere.call(`DELETE /cc/v1/reserve/${series?.reserve_id}`, { cycle_id: series?.cycle_id });
+  await otherDevice.call(`DELETE /cc/v1/reserve/${series?.reserve_id}`, { cycle_id: series?.cycle_id });
   await press(page, '返回');
   await onPage(page, '/bottomTabbar');
   await expect.poll(() => pages(page)).toEqual(['/bottomTabbar']);
@@ -325,9 +325,9 @@ test('loads a series again after a failure, and returns to the home page when it
 
 test('keeps the focus in a long series after one of its meetings was opened', async () => {
   const page = await app.signIn(4, { device: 'tv' });
-  await steer(page, 'ArrowDown', /每日站会/);
+  await moveFocusTo(page, 'ArrowDown', /每日站会/);
   await keys(page, 'Enter');
-  await steer(page, 'ArrowDown', /^周期/);
+  await moveFocusTo(page, 'ArrowDown', /^周期/);
   await keys(page, 'Enter');
   await onPage(page, '/CycleMeetList');
   const last = page.getByRole('button', { name: /周/ }).nth(14);
@@ -344,7 +344,7 @@ test('keeps the focus in a long series after one of its meetings was opened', as
 test('schedules a meeting with a remote control', async () => {
   const page = await app.signIn(5, { device: 'tv' });
   const choose = async (key: string, name: string) => {
-    await steer(page, key, name);
+    await moveFocusTo(page, key, name);
     await keys(page, 'Enter');
   };
   await choose('ArrowRight', '预定会议');

@@ -32,9 +32,9 @@ test("waits for the user's defaults, so that the meeting gets its password", asy
     const uc = [{ cid: 15, userid: String(self.user.id), configvalue }];
     await self.call('POST /psc/v1/writemeetinguserconfig', { uc });
     const path = '**/querymeetingconfigbytype?*';
-    const question = new Promise<Route>((hold) => void page.route(path, hold, { times: 1 }));
+    const heldRequest = new Promise<Route>((hold) => void page.route(path, hold, { times: 1 }));
     await open(page, '/CreateMeeting');
-    return question;
+    return heldRequest;
   };
   const isCreation = (request: Request) =>
     request.method() === 'POST' && request.url().endsWith('/cc/v1/conferences');

@@ -18,7 +18,7 @@ test('a second press switches a device off while the SFU still handles the first
   await zhang.locator('[aria-label="共享"][aria-busy=true]').waitFor();
   await press(zhang, '共享');
   await press(zhang, '停止');
-  /** By then, the SFU has responded to both earlier requests. */
+  /** When the microphone is on, the SFU has responded to both earlier requests. */
   await press(zhang, '麦克风');
   await expect.poll(() => isOn(zhang, '麦克风')).toBe(true);
   expect([await isOn(zhang, '摄像头'), await isOn(zhang, '共享')]).toEqual([false, false]);

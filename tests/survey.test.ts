@@ -5,7 +5,7 @@ import { keys, onPage, open, pages, press } from './support/steps';
 
 const app = useApp();
 
-/** How often the application has told the host app that its page was closed. */
+/** Returns how often the application has told the host app that its page was closed. */
 const countBacks = (page: Page) =>
   page.evaluate(() => window.host?.calls.filter(({ method }) => method === 'back').length);
 

@@ -60,7 +60,7 @@ test('all members see the drawings of the sharer, and draw as well while the sha
   await press(zhang, '工具箱');
   await toggleDrawing();
   await Promise.all([board(li).waitFor(), board(wang).waitFor()]);
-  // the whiteboard also works while another page is above it
+  // the whiteboard also works while another page covers it
   await open(zhang, '/MeetingChat', {});
   await Promise.all([draw(li, 0.5), draw(wang, 0.8)]);
   for (const page of [li, wang]) await expect.poll(() => redLines(page)).toEqual([0.2, 0.5, 0.8]);
@@ -201,7 +201,7 @@ const OTHER_BOARD = `<!doctype html><body style="margin: 0"><canvas style="width
   };
 </script>`;
 
-test('works with another whiteboard page into which the host app has injected the bridge script, also after a reload', async () => {
+test("also works with a whiteboard page that isn't ours, if the host app injects the bridge script", async () => {
   const [zhang, li, wang] = await Promise.all([app.enter(1), app.enter(2), app.enter(3)]);
   for (const page of [zhang, li]) {
     await page.context().addInitScript({ path: join(inject('application'), 'board-bridge.js') });

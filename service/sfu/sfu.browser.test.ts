@@ -83,7 +83,7 @@ test('forwards audio and video, and reports who speaks', async () => {
   await expect.poll(async () => (await received(li, sound.track)).totalAudioEnergy).toBeGreaterThan(0);
 
   const speakers = () =>
-    li.notices.filter(({ method }) => method === 'activeSpeaker').map(({ data }) => data);
+    li.notifications.filter(({ method }) => method === 'activeSpeaker').map(({ data }) => data);
   await expect.poll(speakers).toContainEqual([{ peerId: 'zhang' }]);
   await zhang.request('pauseProducer', { producerId: microphone });
   await expect.poll(() => speakers().pop()).toEqual([]);
@@ -105,13 +105,15 @@ test('forwards the requested layer, and nothing after "unsubscribeProduce"', asy
   await waitForWidth(track, 480);
 
   await li.request('unsubscribeProduce', { subscribeType: 1, memlist: ['zhang'] });
-  await expect.poll(() => li.notices).toContainEqual(expect.objectContaining({ data: { consumerId: id } }));
+  await expect
+    .poll(() => li.notifications)
+    .toContainEqual(expect.objectContaining({ data: { consumerId: id } }));
   const unwatched = {
     notification: true,
     method: 'subscribedStatus',
     data: { producerId, subscribedStatus: 0 },
   };
-  await expect.poll(() => zhang.notices).toContainEqual(unwatched);
+  await expect.poll(() => zhang.notifications).toContainEqual(unwatched);
 });
 
 test('forwards the recorded media of simulated members', async () => {
@@ -124,7 +126,7 @@ test('forwards the recorded media of simulated members', async () => {
   await expect.poll(frames).toBeGreaterThan(80);
   const sound = await zhang.consumer('stranger', 'audio');
   await expect.poll(async () => (await received(zhang, sound.track)).packetsReceived).toBeGreaterThan(10);
-  expect(zhang.notices).toContainEqual(expect.objectContaining({ data: [{ peerId: 'stranger' }] }));
+  expect(zhang.notifications).toContainEqual(expect.objectContaining({ data: [{ peerId: 'stranger' }] }));
 });
 
 test('continues the video while 5 % of the packets are lost', async () => {

@@ -9,7 +9,7 @@ type Json = any;
  * client with it.
  */
 export class BareMember {
-  readonly notices: { method: string; data: Json }[] = [];
+  readonly notifications: { method: string; data: Json }[] = [];
   readonly consumers: { id: string; peerId: string; kind: MediaKind; track: MediaStreamTrack }[] = [];
   sending!: RTCPeerConnection;
   receiving!: RTCPeerConnection;
@@ -144,7 +144,7 @@ export class BareMember {
   #receive(socket: WebSocket, frame: Json) {
     if (frame.response) this.#answers.get(frame.id)?.(frame);
     else if (frame.notification) {
-      this.notices.push(frame);
+      this.notifications.push(frame);
       const { consumerId } = frame.data;
       const closed = this.consumers.findIndex(({ id }) => id === consumerId);
       if (frame.method === 'consumerClosed' && closed >= 0) this.consumers.splice(closed, 1);

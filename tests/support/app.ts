@@ -17,7 +17,7 @@ export interface Visit {
   device?: keyof typeof SCREENS;
   /** Parameters of the URL. */
   query?: Record<string, string>;
-  /** The browser context of an earlier visit, whose stored data should be there again. */
+  /** The browser context of an earlier visit, to use its stored data again. */
   context?: BrowserContext;
 }
 
@@ -72,7 +72,7 @@ export function useApp(open = launch) {
     /** Sends a request to a path below `/dev/`: POST if there is a body, otherwise GET. */
     dev: (path: string, body?: object) => dev(service, path, body),
 
-    /** Opens the application for the first time, without stored data. */
+    /** Opens the application. Without `context`, it has no stored data, as at the first start. */
     async visit({ device = 'phone', query = {}, context }: Visit = {}): Promise<Page> {
       const usedContext = context ?? (await newContext(browser, device));
       const page = await usedContext.newPage();

@@ -24,9 +24,9 @@ function buildApplication(): string {
   for (const file of SOURCES.flatMap(filesOf)) {
     if (!/\.(test|testing)\.tsx?$/.test(file)) hash.update(file).update(readFileSync(file));
   }
-  const place = join(BUILDS, hash.digest('hex'));
-  if (existsSync(place)) return place;
-  const draft = `${place}.${process.pid}`;
+  const folder = join(BUILDS, hash.digest('hex'));
+  if (existsSync(folder)) return folder;
+  const draft = `${folder}.${process.pid}`;
   // script.test.ts needs the manifest
   const options = ['--outDir', draft, '--manifest', '--bypass-lock', '--logLevel', 'warn'];
   execFileSync('npx', ['vite', 'build', ...options], {
@@ -34,16 +34,16 @@ function buildApplication(): string {
     env: { ...process.env, NODE_ENV: 'production' },
   });
   try {
-    renameSync(draft, place);
+    renameSync(draft, folder);
   } catch (error) {
-    if (!existsSync(place)) throw error;
+    if (!existsSync(folder)) throw error;
     rmSync(draft, { recursive: true }); // another run has just built the same
   }
   for (const name of readdirSync(BUILDS)) {
     const old = join(BUILDS, name);
     if (Date.now() - statSync(old).mtimeMs > MAX_BUILD_AGE_MS) rmSync(old, { recursive: true, force: true });
   }
-  return place;
+  return folder;
 }
 
 export default function setup(project: TestProject) {

@@ -1,9 +1,10 @@
 import type { Page } from 'playwright-core';
 
+/** A text or an icon. */
 interface Mark {
   name: string;
   color: number[];
-  /** What WCAG 2.1 AA asks for: 4.5 for texts, 3 for icons. */
+  /** The contrast that WCAG 2.1 AA requires: 4.5 for texts, 3 for icons. */
   required: number;
   box: { x: number; y: number; width: number; height: number };
 }

@@ -5,7 +5,7 @@
  * inside the function.
  */
 export async function findFocusFaults(openedFor = ''): Promise<string[]> {
-  /** The names of controls that call somebody, or start, end or remove something. */
+  /** The names of controls that start a call or a meeting, or end or remove something. */
   const HAS_SERIOUS_EFFECT =
     /呼叫|拨打|挂断|接听|^(立即|全部)?((开始|结束)\D*$|停止|删除(?!线)|移除|清除|清空|解散|退出|注销|离开|取消会议)/;
   const WORDS = { ArrowUp: 'Up', ArrowDown: 'Down', ArrowLeft: 'Left', ArrowRight: 'Right' };
@@ -32,7 +32,7 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
     `[${one.ariaLabel || labelOf(one) || one.textContent?.trim().slice(0, 20) || one.outerHTML.slice(0, 99)}]`;
   const faults = new Set<string>();
   /** Waits for the effects of a key press. A message is faster than a timer. */
-  const done = () =>
+  const settle = () =>
     new Promise((go) => {
       const { port1, port2 } = new MessageChannel();
       port1.onmessage = go;
@@ -50,7 +50,7 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
   /**
    * Presses a key until the focus moves or nothing changes, because the key may first turn a wheel or scroll a text.
    */
-  async function go(key: Key) {
+  async function pressUntilMoved(key: Key) {
     const from = document.activeElement as Element;
     let changed = false;
     const changes = new MutationObserver(() => {
@@ -62,9 +62,9 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
       const before = scrolled();
       changed = false;
       from.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
-      await done();
+      await settle();
       changed ||= scrolled() !== before;
-      if (changed) await new Promise(requestAnimationFrame).then(done);
+      if (changed) await new Promise(requestAnimationFrame).then(settle);
       if (document.activeElement !== from || !changed) break;
     }
     changes.disconnect();
@@ -138,7 +138,7 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
    * Replaces a removed control by the new one with its name, because a long list renders a row again when it is
    * scrolled into view.
    */
-  function recognise(control: Element) {
+  function replaceRemoved(control: Element) {
     const before = [...ways.keys()].find((one) => !one.isConnected && nameOf(one) === nameOf(control));
     if (!before || ways.has(control)) return;
     ways.set(control, waysFrom(before)).delete(before);
@@ -150,15 +150,15 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
 
   let start = document.activeElement as Element;
   for (let steps = 0; steps < MAX_STEPS; steps++) {
-    controls().forEach(recognise);
+    controls().forEach(replaceRemoved);
     const at = document.activeElement as Element;
     const way = wayTo(at, (control) => untried(control) !== undefined);
-    if (way) await go(way[0] ?? (untried(at) as Key));
+    if (way) await pressUntilMoved(way[0] ?? (untried(at) as Key));
     else {
       // no untested key can be reached from here, so continue at another control
-      const rest = [...ways.keys(), ...controls()].find((control) => isControl(control) && untried(control));
-      if (!rest) break;
-      (rest as HTMLElement).focus();
+      const next = [...ways.keys(), ...controls()].find((control) => isControl(control) && untried(control));
+      if (!next) break;
+      (next as HTMLElement).focus();
     }
   }
   const wanted = controls().find((control) => control.matches('[data-autofocus]'));

@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core';
  * into view is no fault. Runs in the page, so it has everything that it needs inside.
  */
 function findFaults(): string[] {
+  /** A text or an icon. */
   interface Mark {
     element: Element;
     name: string;
@@ -14,7 +15,7 @@ function findFaults(): string[] {
     size: number;
     isScrollable: boolean;
   }
-  /** Smaller overlaps, in parts of `size`, can't be noticed. */
+  /** Overlaps below this fraction of `size` can't be noticed. */
   const TOLERANCE = 0.12;
   /** Many TVs crop 2.5 % at each edge. */
   const edge = document.documentElement.dataset.device === 'tv' ? 0.024 : 0;
@@ -43,12 +44,12 @@ function findFaults(): string[] {
   function clip(mark: Mark, around: Element | null) {
     let [scrollsX, scrollsY] = [false, false];
     const clipTo = (port: DOMRect, hasEllipsis: boolean) => {
-      const rest = intersection(mark.box, port);
+      const visible = intersection(mark.box, port);
       const limit = mark.size * TOLERANCE;
-      const isCutX = !hasEllipsis && !scrollsX && mark.box.width - rest.width > limit;
-      const isCutY = !scrollsY && mark.box.height - rest.height > limit;
-      if (!isEmpty(rest) && (isCutX || isCutY)) faults.add(`${mark.name} is cut`);
-      mark.box = rest;
+      const isCutX = !hasEllipsis && !scrollsX && mark.box.width - visible.width > limit;
+      const isCutY = !scrollsY && mark.box.height - visible.height > limit;
+      if (!isEmpty(visible) && (isCutX || isCutY)) faults.add(`${mark.name} is cut`);
+      mark.box = visible;
     };
     for (let at = around; at && !isEmpty(mark.box); at = at.parentElement) {
       const { overflowX, overflowY, textOverflow, position } = getComputedStyle(at);
@@ -115,7 +116,7 @@ function findFaults(): string[] {
     const own = elements.findIndex((at) => at.contains(element) || element.contains(at));
     return elements.slice(0, Math.max(0, own)).find(isOpaque);
   }
-  /** Whether a cover is intended: a title above scrolled rows, or a part of the same control. */
+  /** Whether a cover is intended: a title in front of scrolled rows, or a part of the same control. */
   function isIntended(cover: Element, { element, isScrollable }: Mark): boolean {
     if (cover.parentElement?.matches('span, button') && cover.parentElement.contains(element)) return true;
     for (let at: Element | null = cover; at && !at.contains(element); at = at.parentElement)
@@ -158,15 +159,18 @@ async function settle() {
     if (animation.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY) animation.finish();
 }
 
-/** Returns what `findFaults` finds in each of these window sizes. */
-export async function layoutFaults(page: Page, sizes: string[], look = async (_size: string) => {}) {
+/**
+ * Returns what `findFaults` finds in each of these window sizes. Calls `onResized` before, for example to take a
+ * screenshot.
+ */
+export async function layoutFaults(page: Page, sizes: string[], onResized = async (_size: string) => {}) {
   const usual = page.viewportSize()!;
   const faults: string[] = [];
   for (const size of sizes) {
     const [width, height] = size.split('x').map(Number) as [number, number];
     await page.setViewportSize({ width, height });
     await page.evaluate(settle);
-    await look(size);
+    await onResized(size);
     faults.push(...(await page.evaluate(findFaults)).map((fault) => `${size}: ${fault}`));
   }
   await page.setViewportSize(usual);

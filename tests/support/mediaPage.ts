@@ -29,8 +29,8 @@ export function join(address: string, isOn = false) {
 }
 
 /**
- * Measure how many milliseconds it takes from joining to the first frame: with a minimal client, and with the
- * application's.
+ * Both functions return the milliseconds from joining to the first frame: `bare` for a minimal client, and `engine` for
+ * the application's own.
  */
 export const timeToFirstFrame = {
   async bare(address: string) {

@@ -5,7 +5,7 @@ import { keys, look, onPage, open, pages } from './steps';
 
 /** How a test opens a page, with `args` or `by`. */
 interface Opening {
-  /** The page below it, which is opened first. By default this is the home page. */
+  /** The page that it covers, which is opened first. By default this is the home page. */
   over?: RouteName;
   /** The arguments, if the test opens the page as the host app does. */
   args?: object;
@@ -19,7 +19,7 @@ interface Opening {
  * The type of `routes.testing.ts`, which says for each page of `routes.ts` how to open it, unless the page closes by
  * itself.
  */
-export type Openings = { [Name in RouteName]?: Opening | 'goes on by itself' };
+export type Openings = { [Name in RouteName]?: Opening | 'closes by itself' };
 
 const files = import.meta.glob<Openings>('../../src/screens/**/routes.testing.ts', {
   eager: true,
@@ -32,9 +32,9 @@ const HOME = '/bottomTabbar';
 /** The names of all pages that stay open. */
 export const testablePages = routes
   .map(({ name }) => name as RouteName)
-  .filter((name) => openings[name] !== 'goes on by itself');
+  .filter((name) => openings[name] !== 'closes by itself');
 
-/** Opens a page, and the page below it if necessary. Returns how it was opened. */
+/** Opens a page, and first the page that it covers, if necessary. Returns how it was opened. */
 export async function show(page: Page, name: RouteName): Promise<Opening> {
   const opening = openings[name];
   if (typeof opening !== 'object')

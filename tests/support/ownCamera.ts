@@ -6,11 +6,11 @@ const canvas = document.createElement('canvas');
 canvas.width = 960;
 canvas.height = 540;
 const context = canvas.getContext('2d')!;
-let picture = 0;
+let frame = 0;
 setInterval(() => {
-  context.fillStyle = `hsl(${picture * 7} 50% 50%)`;
-  context.fillRect((picture * 60) % canvas.width, 0, 240, canvas.height);
-  picture++;
+  context.fillStyle = `hsl(${frame * 7} 50% 50%)`;
+  context.fillRect((frame * 60) % canvas.width, 0, 240, canvas.height);
+  frame++;
 }, 100);
 
 const { getUserMedia } = MediaDevices.prototype;

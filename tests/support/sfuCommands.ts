@@ -1,19 +1,19 @@
 import type { BrowserCommand } from 'vitest/node';
 import { load } from './load.ts';
 
-type Alone = typeof import('../../service/sfu/startSfu.ts');
+type SfuModule = typeof import('../../service/sfu/startSfu.ts');
 
 type MediaStatus = import('../../service/sfu/index.ts').MediaStatus;
 type Variant = import('../../service/variants.ts').Variant;
 type Failure = import('../../service/sfu/index.ts').Failure;
-type Does = { camera?: boolean; microphone?: boolean };
-const running = new Map<number, Awaited<ReturnType<Alone['startSfu']>>>();
+type PublishedDevices = { camera?: boolean; microphone?: boolean };
+const running = new Map<number, Awaited<ReturnType<SfuModule['startSfu']>>>();
 
 /** Lets tests that run in the browser start and control an SFU without the rest of the service. */
 export const sfuCommands = {
   /** Returns the port of the SFU, which the other commands need. */
   startSfu: (async () => {
-    const { startSfu } = await load<Alone>('../../service/sfu/startSfu.ts');
+    const { startSfu } = await load<SfuModule>('../../service/sfu/startSfu.ts');
     const started = await startSfu();
     running.set(started.port, started);
     return started.port;
@@ -25,9 +25,9 @@ export const sfuCommands = {
     [port: number, roomId: string, peerId: string]
   >,
 
-  addSfuSource: (async (_, port, roomId, peerId, does) => {
-    running.get(port)!.sfu.addSource(roomId, peerId, does);
-  }) satisfies BrowserCommand<[port: number, roomId: string, peerId: string, does: Does]>,
+  addSfuSource: (async (_, port, roomId, peerId, devices) => {
+    running.get(port)!.sfu.addSource(roomId, peerId, devices);
+  }) satisfies BrowserCommand<[port: number, roomId: string, peerId: string, devices: PublishedDevices]>,
 
   dropSfuNetwork: (async (_, port, peerId, seconds) => {
     running.get(port)!.sfu.dropNetwork(peerId, seconds);
@@ -66,7 +66,7 @@ declare module 'vitest/browser' {
   interface BrowserCommands {
     startSfu(): Promise<number>;
     sfuAddress(port: number, roomId: string, peerId: string): Promise<string>;
-    addSfuSource(port: number, roomId: string, peerId: string, does: Does): Promise<void>;
+    addSfuSource(port: number, roomId: string, peerId: string, devices: PublishedDevices): Promise<void>;
     dropSfuNetwork(port: number, peerId: string, seconds: number): Promise<void>;
     loseSfuMedia(port: number, peerId: string, share: number): Promise<void>;
     failSfu(port: number, ...failures: Failure[]): Promise<void>;

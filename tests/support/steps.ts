@@ -64,7 +64,7 @@ export async function keys(page: Page, ...names: string[]) {
 }
 
 /** Presses an arrow key until a control with this name has the focus. */
-export async function steer(page: Page, key: string, name: string | RegExp) {
+export async function moveFocusTo(page: Page, key: string, name: string | RegExp) {
   const isThere = (found = '') => (typeof name === 'string' ? found === name : name.test(found));
   while (!isThere((await focused(page)) ?? undefined)) await keys(page, key);
 }
