@@ -15,7 +15,11 @@ beforeAll(async () => {
 /** Clicks a control that isn't a switch. Returns the URLs of the requests that change something. */
 async function changesBy(control: ElementHandle<HTMLElement>): Promise<string[]> {
   const changes: string[] = [];
-  const onRequest = (request: Request) => request.method() !== 'GET' && changes.push(request.url());
+  // a meeting also reports the device by itself
+  const onRequest = (request: Request) =>
+    request.method() !== 'GET' &&
+    !request.url().endsWith('/report_device_info') &&
+    changes.push(request.url());
   page.on('request', onRequest);
   await control.evaluate((one) => {
     if (!one.matches('[role=switch], [aria-pressed]')) one.click();
