@@ -12,6 +12,7 @@ import { DatePickOnlyTime, showTvTimePick } from '../../ui/pickers/DatePickOnlyT
 import { RowSection } from '../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyIconButton, MyOnlyTextButton } from '../../ui/small/buttons';
 import { Icon } from '../../ui/small/Icon';
+import { confirmDiscard } from '../confirmDiscard';
 import { switchFor } from '../preferences/commonRows';
 import styles from './CreateSignInPage.module.css';
 import { CreateSignInViewModel } from './CreateSignInViewModel';
@@ -113,11 +114,12 @@ const Form = ({ model }: { model: Model }) => (
 /** Lets the host create or edit a roll call: the fields of its form, its duration and who takes part. */
 export default function CreateSignInPage({ page }: { page: Page<'/SignIn'> }) {
   const [model] = useState(() => new CreateSignInViewModel(page));
+  const [cancel] = useState(() => confirmDiscard(page, model.hasChanges));
   return (
     <TitledPage
       title="签到项目"
       back={false}
-      left={<CancelButton onClick={() => page.close()} />}
+      left={<CancelButton onClick={cancel} />}
       right={
         <MyOnlyTextButton disabled={!model.canStart.value} onClick={model.save}>
           完成

@@ -51,6 +51,7 @@ export class CreateSignInViewModel {
   /** The text fields to which removed custom fields have returned, with their names. They count again after an edit. */
   readonly #removed = new Map<Signal<string>, string>();
   #id = '';
+  #initialContent = '';
   readonly #loads: Attempts;
 
   constructor(private readonly page: Page<'/SignIn'>) {
@@ -95,6 +96,7 @@ export class CreateSignInViewModel {
       this.range.value = RANGES[range] ?? DEFAULT_RANGE;
       this.isLoaded.value = true;
     });
+    this.#initialContent = this.#content;
   }
 
   #names = (isSelected: boolean) =>
@@ -140,6 +142,13 @@ export class CreateSignInViewModel {
       this.addProject(name);
     });
   };
+
+  get #content() {
+    const minutes = this.isLimited.value && this.minutes.value;
+    return JSON.stringify([this.#fieldsToSave.value, minutes, this.range.value]);
+  }
+
+  readonly hasChanges = () => this.isLoaded.value && this.#content !== this.#initialContent;
 
   readonly save = ignoreWhileBusy(async () => {
     if (!this.canStart.value) return;
