@@ -11,7 +11,7 @@ import styles from './SetSelfUserPage.module.css';
 import { type InfoType, SetSelfUserViewModel } from './SetSelfUserViewModel';
 
 const OPTIONAL: InfoType[] = ['uemail', 'company', 'department', 'mnumber', 'depposition'];
-const NONE = '未填写';
+const NOT_SET = '未填写';
 
 export default function SetSelfUserPage({ page }: { page: Page<'/SetSelfInfo'> }) {
   const [vm] = useState(() => new SetSelfUserViewModel(page));
@@ -33,8 +33,8 @@ export default function SetSelfUserPage({ page }: { page: Page<'/SetSelfInfo'> }
       <RowSection
         title="选填"
         rows={[
-          ...OPTIONAL.map((type) => row(type, NONE)),
-          { title: '性别', rightTitle: vm.gender || NONE, onPressed: vm.selectUserGenderClick },
+          ...OPTIONAL.map((type) => row(type, NOT_SET)),
+          { title: '性别', rightTitle: vm.gender || NOT_SET, onPressed: vm.selectUserGenderClick },
         ]}
       />
     </TitledPage>

@@ -7,7 +7,7 @@ import { type PastMeeting, timeText } from './pastMeetings';
 
 interface Props {
   meeting: PastMeeting;
-  /** The search text, which is highlighted in the theme. */
+  /** The search text, which is highlighted in the name of the meeting. */
   searched: string;
 }
 

@@ -16,12 +16,12 @@ export interface AttendanceRow {
 
 export class HistoryMeetMemberListViewModel {
   readonly order = signal<Order>('入会时间');
-  readonly #open = signal<ReadonlySet<Visit>>(new Set());
+  readonly #expanded = signal<ReadonlySet<Visit>>(new Set());
   readonly #visits: readonly Visit[];
   readonly #sorted = computed(() => sorted(this.#visits, this.order.value));
   readonly rows = computed(() =>
     byName(this.#sorted.value).flatMap((visits): AttendanceRow[] => {
-      const isOpen = this.#open.value.has(visits[0] as Visit);
+      const isOpen = this.#expanded.value.has(visits[0] as Visit);
       return visits.slice(0, isOpen ? undefined : 1).map((visit) => ({ visit, visits, isOpen }));
     }),
   );
@@ -37,10 +37,10 @@ export class HistoryMeetMemberListViewModel {
   }
 
   readonly toggle = ({ visits: [first], isOpen }: AttendanceRow) => {
-    const open = new Set(this.#open.value);
-    if (isOpen) open.delete(first as Visit);
-    else open.add(first as Visit);
-    this.#open.value = open;
+    const expanded = new Set(this.#expanded.value);
+    if (isOpen) expanded.delete(first as Visit);
+    else expanded.add(first as Visit);
+    this.#expanded.value = expanded;
   };
 
   readonly exportFile = async (exportAll: boolean) => {

@@ -5,7 +5,7 @@ import { byDay, keyOfPast, type PastMeeting } from './pastMeetings';
 
 interface Props {
   meetings: readonly PastMeeting[];
-  /** The search text, which is highlighted in the themes. */
+  /** The search text, which is highlighted in the names of the meetings. */
   searched?: string;
 }
 

@@ -4,7 +4,7 @@ import '../../ui/focus/focus.css';
 import '../../ui/theme.css';
 import { RunningMeetings } from './MeetingRows';
 
-test('ignores a tap on a meeting that has just moved there', () => {
+test('ignores a tap on a meeting that has just moved to another place', () => {
   const root = document.body.appendChild(document.createElement('div'));
   const show = (...themes: string[]) =>
     render(

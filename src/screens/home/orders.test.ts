@@ -25,7 +25,7 @@ beforeEach(() => {
 });
 afterEach(() => clock.use());
 
-test('groups scheduled and added meetings by day, and names their state', () => {
+test('groups scheduled and join-later meetings by day, and gives them badges', () => {
   add('added', '2026-03-05 08:00:00');
   add('both', '2026-03-05 10:00:00');
   addBeJoinMeeting('{"uuid":', 'broken');

@@ -47,7 +47,7 @@ export function groupByDay(
   return [...days.values()];
 }
 
-/** Returns a function that names the state of a meeting. Only the next meeting of today is 待开始. */
+/** Returns a function that returns the badge of a meeting. Only the next meeting of today is 待开始 (next). */
 export function badgeFor({ date, orders }: Day): (order: OrderModel) => string | undefined {
   const next = isCurrentDay(date) ? orders.find(({ reserve_id }) => reserve_id) : undefined;
   return (order) => {

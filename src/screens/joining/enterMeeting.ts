@@ -82,8 +82,8 @@ const RECONNECT_QUESTION = {
 export async function isPushChannelLost(abortSignal: AbortSignal): Promise<boolean> {
   const loaded = await loadPushChannel().catch(() => undefined);
   if (!loaded?.webSocketManager.isLost.value) return false;
-  const again = await showAlert(RECONNECT_QUESTION, abortSignal);
-  if (again && !(await whileBusy(loaded.webSocketManager.reopen()))) {
+  const wantsToReconnect = await showAlert(RECONNECT_QUESTION, abortSignal);
+  if (wantsToReconnect && !(await whileBusy(loaded.webSocketManager.reopen()))) {
     void showNotice('网络连接异常，请检查网络', 'fail');
   }
   return true;

@@ -104,11 +104,11 @@ export async function startMeeting(
   if ((await isPushChannelLost(abortSignal)) || abortSignal.aborted) return undefined;
   const started = await enterMeeting(join, abortSignal, errorHandlers);
   if (!started?.confid) return started;
-  const joins = await showAlert(
+  const wantsToJoin = await showAlert(
     { title: '提示', content: '会议已存在，是否直接加入会议', confirm: '加入', cancel: '取消' },
     abortSignal,
   );
-  return joins ? joinOwnMeeting(started.confid, abortSignal) : undefined;
+  return wantsToJoin ? joinOwnMeeting(started.confid, abortSignal) : undefined;
 }
 
 async function inputPassword(content: string, abortSignal: AbortSignal) {

@@ -6,7 +6,7 @@ import styles from './LoginFrame.module.css';
 
 interface Props {
   page: Pick<Page, 'onBack'>;
-  /** The first page: Back puts the application into the background. */
+  /** Whether this is the first page, on which Back puts the application into the background. */
   isFirst?: boolean;
   /** Replaces the action of the back icon. */
   back?: () => void;

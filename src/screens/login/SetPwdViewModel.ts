@@ -5,7 +5,7 @@ import { showNotice } from '../../ui/overlays/notice';
 import { request } from '../request';
 import { confirmInputErrorStr, isValidPassword, PASSWORD_RULE } from './passwordRule';
 
-/** After registration, for a forgotten password, or changed by the signed-in user. */
+/** Why the password is set: after registering, because the user has forgotten it, or to change it. */
 export type SetPasswordType = 'Registered' | 'Forget' | 'Reset';
 
 export class SetPwdViewModel {

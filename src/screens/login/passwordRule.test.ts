@@ -17,6 +17,6 @@ test.each([
   ['abc123!x', 'abc123!', '请输入相同密码'],
   ['abc', 'abc', PASSWORD_RULE],
   ['abc123!x', 'abc123!x', ''],
-])('password %s, repeated as %s, shows "%s"', (password, confirmation, error) =>
+])('if the password %s is repeated as %s, shows the error "%s"', (password, confirmation, error) =>
   expect(confirmInputErrorStr(password, confirmation)).toBe(error),
 );

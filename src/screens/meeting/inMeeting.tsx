@@ -4,7 +4,7 @@ import { navigation, type Page, type PageView, type RouteName } from '../../core
 import type { Meeting } from '../../meeting/Meeting';
 import { meetingManager } from '../../meeting/MVMeetingManager';
 
-/** Makes a page that gets the running meeting and closes with it. Without a meeting it closes at once. */
+/** Passes the running meeting to a page, and closes the page when the meeting ends, or at once if there is none. */
 export const inMeeting =
   <Name extends RouteName>(View: ComponentType<{ page: Page<Name>; meeting: Meeting }>): PageView<Name> =>
   ({ page }) => {

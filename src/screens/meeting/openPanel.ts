@@ -3,7 +3,7 @@ import { isPhone } from '../../core/screen';
 import { allowOrientation } from '../../platform/orientation';
 import type { InRoomController } from './room/InRoomController';
 
-/** On a phone, the room may be shown in landscape. Everything else is shown in portrait. */
+/** Allows or forbids landscape on a phone, where only the room may be shown in landscape. */
 export function setLandscapeAllowed(landscape: boolean) {
   if (isPhone.value) allowOrientation({ landscape, portrait: true });
 }

@@ -19,14 +19,14 @@ import { SummaryToolbar } from './SummaryToolbar';
 
 type Model = CreateMeetingSummaryViewModel;
 
-function Fold({ title, children }: { title: string; children: ComponentChildren }) {
+function Collapsible({ title, children }: { title: string; children: ComponentChildren }) {
   const isOpen = useSignal(false);
-  const flip = () => {
+  const toggle = () => {
     isOpen.value = !isOpen.value;
   };
   return (
     <div>
-      <button type="button" class={styles.fold} aria-expanded={isOpen.value} onClick={flip}>
+      <button type="button" class={styles.fold} aria-expanded={isOpen.value} onClick={toggle}>
         {title}
         <Icon icon={isOpen.value ? ChevronDown : ChevronRight} />
       </button>
@@ -39,17 +39,17 @@ const Header = ({ model, page }: { model: Model; page: Page<'/CreateMeetingSumma
   <>
     <SummaryHead publisher={model.publisher.value} number={model.number.value} />
     <RowSection>
-      <Fold title="选项">
+      <Collapsible title="选项">
         <RowSection
           rows={[
             { title: '发布人', text: model.publisher, hintText: '未填' },
             { title: '文号', text: model.number, hintText: '未填', inputType: 'numeric' },
           ]}
         />
-      </Fold>
-      <Fold title="会议信息">
+      </Collapsible>
+      <Collapsible title="会议信息">
         <Facts facts={factsOf(page.args)} />
-      </Fold>
+      </Collapsible>
     </RowSection>
   </>
 );

@@ -17,7 +17,7 @@ import { type Minutes, readMinutes } from './minutes';
 
 export const MAX_LENGTH = 1000;
 
-const BUSY = '发布中...';
+const PUBLISHING = '发布中...';
 const NEWER_VERSION = {
   title: '其他设备已发布新的会议纪要',
   content: '替换：以您现在的内容取代它\n返回：保留它，您的内容存为草稿',
@@ -125,7 +125,7 @@ export class CreateMeetingSummaryViewModel {
     if (!mayPublish) return void this.#drafts.set(this.#seqid, this.#readDraft);
     // before the request, because the service may save the minutes although its response gets lost
     this.#knownVersions.add(own);
-    const reply = await whileBusy(createMeetSummary({ confseqid: this.#seqid, ...minutes }), BUSY);
+    const reply = await whileBusy(createMeetSummary({ confseqid: this.#seqid, ...minutes }), PUBLISHING);
     if (!reply.ok) return showFailure(reply.error);
     this.#published = own;
     this.#drafts.delete(this.#seqid);
@@ -136,7 +136,7 @@ export class CreateMeetingSummaryViewModel {
 
   /** Asks first if another device has published minutes that the user hasn't seen. */
   async #mayReplacePublished(): Promise<boolean> {
-    const published = await whileBusy(this.#fetchPublished(), BUSY);
+    const published = await whileBusy(this.#fetchPublished(), PUBLISHING);
     if (published === undefined || this.#knownVersions.has(published)) return true;
     if (!(await showAlert(NEWER_VERSION, this.page.signal))) return false;
     this.#knownVersions.add(published);

@@ -46,10 +46,10 @@ const EMPTY_LINE = '<p><br></p>';
 function endsWithBlock(text: Element): boolean {
   const block = [...text.querySelectorAll('table, pre')].pop();
   if (!block) return false;
-  const below = new Range();
-  below.selectNodeContents(text);
-  below.setStartAfter(block);
-  const following = below.cloneContents();
+  const afterBlock = new Range();
+  afterBlock.selectNodeContents(text);
+  afterBlock.setStartAfter(block);
+  const following = afterBlock.cloneContents();
   return !following.textContent?.trim() && !following.querySelector('br, img');
 }
 

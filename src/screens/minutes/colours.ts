@@ -12,7 +12,10 @@ const BLOCK = 'blockquote, div, h1, h2, h3, h4, h5, h6, li, ol, p, pre, table, t
 const BLACK: Colour = [0, 0, 0];
 const WHITE: Colour = [255, 255, 255];
 const THEME_TEXT_COLOURS = [BLACK, WHITE].map(String);
-/** The background of minutes in each theme (`--card`), by the CSS variable that has a readable text colour for it. */
+/**
+ * The background of minutes (`--card`) in the light and the dark theme. The keys are the CSS variables for text colours
+ * that are readable on it.
+ */
 const THEME_BACKGROUNDS = { '--on-light': WHITE, '--on-dark': [31, 31, 31] };
 
 const canvas = document.createElement('canvas').getContext('2d', {
@@ -138,8 +141,8 @@ function pageBackground(text: Element): string {
 }
 
 /**
- * Removes the colours of the page that a text was copied from: all backgrounds except highlighted words, and text colours
- * too pale for a white background. The text may still contain code, so it stays in its own inert document.
+ * Removes the colours of the page that a text was copied from: all backgrounds except highlighted words, and text
+ * colours too pale for a white background. The text may still contain code, so it stays in its own inert document.
  */
 export function removePageColours(text: Element) {
   const wrappers = text.ownerDocument.createElement('div');

@@ -10,7 +10,7 @@ const MAX_WIDTH = 1280;
  */
 const MAX_PIXELS = 16_000_000;
 
-/** Where the URL of an image is kept while the image isn't loaded. */
+/** The attribute that keeps the URL of an image while the image isn't loaded. */
 export const UNLOADED_SRC = 'data-src';
 
 /** Whether the image is embedded in its URL, in a format that all readers can display. */

@@ -11,7 +11,7 @@ import type { RecordedMeeting } from './recordedMeetings';
 
 interface Props {
   recording: RecordedMeeting;
-  /** The search text, which is highlighted in the theme. */
+  /** The search text, which is highlighted in the name of the meeting. */
   searched: string;
 }
 

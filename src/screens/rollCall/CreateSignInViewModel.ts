@@ -48,7 +48,10 @@ export class CreateSignInViewModel {
   });
   readonly canStart = computed(() => this.isLoaded.value && this.#fieldsToSave.value.length > 0);
   readonly canAdd = computed(() => this.#count < MAX_FIELDS);
-  /** The text fields to which removed custom fields have returned, with their names. They count again after an edit. */
+  /**
+   * A removed custom field becomes a text field again, so that the user can edit its name. This has the name of each
+   * such text field. It isn't saved until the user has changed it.
+   */
   readonly #removed = new Map<Signal<string>, string>();
   #id = '';
   #initialContent = '';

@@ -7,7 +7,7 @@ import { DetailsPage } from '../../ui/pages/DetailsPage';
 import { type Fact, Facts } from '../../ui/rows/Facts';
 import { answersOf, timeOf } from './answers';
 
-/** In these records, a webinar also has the type 6, or 1 with `islive`. */
+/** Returns the type of a meeting. In these records, a webinar may also have the type 6, or 1 with `islive`. */
 function typeOf({ conftype, islive }: HistoryDetailModel): number {
   const isWebinar = conftype === '6' || (conftype === '1' && islive === '1');
   return isWebinar ? ConferenceType.webinar : Number(conftype);

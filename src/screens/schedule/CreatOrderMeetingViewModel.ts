@@ -88,14 +88,14 @@ export class CreatOrderMeetingViewModel {
   /** The reservation as it will be sent. */
   readonly order = computed((): OrderModel => {
     const original = this.#original.value;
-    const unknownNumber = original.reserve_id ? original.confid : '';
+    const randomNumber = original.reserve_id ? original.confid : '';
     return {
       ...original,
       theme: this.theme.value.trim() ? this.theme.value : this.defaultTheme.value,
       start_time: toWire(this.start.value),
       duration: this.durationMinutes.value * 60,
       password: this.password.value ?? '',
-      confid: this.isRandomMeetingId.value ? unknownNumber : userDefault.userMeetingid.value,
+      confid: this.isRandomMeetingId.value ? randomNumber : userDefault.userMeetingid.value,
       settings: this.settings.value,
       cycle_type: original.cycle_type ?? 0,
       cycle_info: moveRule(original, fromWire(original.start_time)!, this.start.value),
@@ -152,7 +152,7 @@ export class CreatOrderMeetingViewModel {
   async #mergeOtherDevices(): Promise<boolean> {
     const original = this.#original.value;
     const latest = await whileBusy(loadLatest(original, this.#isWholeSeries));
-    // the next meeting of a series may be another one by now
+    // if another meeting is the next one of the series by now, there is nothing to merge
     if (!latest.ok || latest.value.reserve_id !== original.reserve_id) return true;
     const merge = (isOwnPreferred: boolean) =>
       mergeChanges(original, this.order.value, latest.value, isOwnPreferred);

@@ -56,7 +56,7 @@ export async function deleteCycleMeeting(order: OrderModel): Promise<boolean> {
 /** Asks whether to cancel a meeting or its whole series. Returns whether one of them was cancelled. */
 export async function deleteOneOrAll(order: OrderModel): Promise<boolean> {
   const content = '“取消会议”仅取消本场会议';
-  const which = await openAlert<'one' | 'all'>({ content }, (close) => (
+  const choice = await openAlert<'one' | 'all'>({ content }, (close) => (
     <Alert
       title="取消会议"
       content={content}
@@ -67,5 +67,5 @@ export async function deleteOneOrAll(order: OrderModel): Promise<boolean> {
       ]}
     />
   ));
-  return which !== undefined && deleteOrder(order, which === 'all');
+  return choice !== undefined && deleteOrder(order, choice === 'all');
 }

@@ -57,8 +57,8 @@ export function withOwnChanges(
     (list, change) => {
       const { before, after } = change;
       const changed = list.flatMap((order) => {
-        const now = applyTo(order, change);
-        return now && (now === order || isListed(now)) ? now : [];
+        const updated = applyTo(order, change);
+        return updated && (updated === order || isListed(updated)) ? updated : [];
       });
       // a meeting that was changed alone has left its series, and becomes a list entry of its own
       const isNew = after && (!before || (before.cycle_id && !after.cycle_id));

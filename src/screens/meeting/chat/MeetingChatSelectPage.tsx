@@ -36,7 +36,7 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
     const waiting = meeting.waitingRoom.waitingMembers.value;
     const writer = writerIn(meeting);
     const members = meeting.members.memberList.value;
-    // Reads the host to update the rows when it changes, because the rule depends on it. Other changes don't matter.
+    // Updates the rows when the host changes, because `mayWriteTo` depends on it. Other changes don't matter.
     meeting.members.hostMember.value;
     return untracked(() =>
       newestDeviceFirst(isWaitingRoom ? waiting : members.filter((member) => mayWriteTo(writer, member))),

@@ -37,13 +37,13 @@ function Title({ message, isOwn }: Pick<Props, 'message' | 'isOwn'>) {
   const isWaitingRoom = msg_to_type === MemType.waiting;
   const everybody = isWaitingRoom ? '等待室' : '所有人';
   // a waiting member doesn't know the host's name
-  const one = isOwn ? receiver_name || (isWaitingRoom && '主持人') : '我';
+  const privateReceiver = isOwn ? receiver_name || (isWaitingRoom && '主持人') : '我';
   return (
     <div class={styles.title}>
       {receiver && <Icon icon={Lock} size={14} />}
       {!isOwn && <b>{sender_name || '成员'}</b>}
       发送给
-      <b>{receiver ? one : everybody}</b>
+      <b>{receiver ? privateReceiver : everybody}</b>
     </div>
   );
 }

@@ -22,12 +22,12 @@ export const isDeviceOf = ({ memid, userid }: Member, one: Member) =>
  * device that rejoins has a new `memid`, so it looks like another device of the same user. It counts as the selected
  * one only if the user had no other device in the room meanwhile.
  */
-function trackReceiver(chosen: Member, here: () => readonly Member[], change: (to: Member) => void) {
+function trackReceiver(chosen: Member, roomMembers: () => readonly Member[], change: (to: Member) => void) {
   /** The `memid`s of the receiver's devices when the selected one was first seen in this room. */
   let known: readonly string[] | undefined;
   let previous: readonly string[] = [];
   return effect(() => {
-    const members = here();
+    const members = roomMembers();
     untracked(() => {
       const devices = members.filter((one) => isDeviceOf(chosen, one));
       const memids = devices.map(({ memid }) => memid);
@@ -52,8 +52,8 @@ export function trackReceivers(meeting: Meeting, abortSignal: AbortSignal) {
     const stop = effect(() => {
       const receiver = chosen.value;
       if (!receiver || receiver instanceof AmbiguousReceiver) return undefined;
-      const here = () => membersOf(meeting, room);
-      return trackReceiver(receiver, here, (to) => chat.selectReceiver(room, to));
+      const roomMembers = () => membersOf(meeting, room);
+      return trackReceiver(receiver, roomMembers, (to) => chat.selectReceiver(room, to));
     });
     onAbort(abortSignal, stop);
   }

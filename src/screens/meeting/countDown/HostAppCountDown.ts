@@ -11,7 +11,7 @@ export class HostAppCountDown {
 
   constructor(given: unknown, abortSignal: AbortSignal) {
     this.initCountDown(given);
-    clock.every(1000, () => this.#count(), abortSignal);
+    clock.every(1000, () => this.#countOvertime(), abortSignal);
   }
 
   /** `state` is "0" while it runs and "1" while it is paused. Once the time is up, these are "2" and "3". */
@@ -26,7 +26,7 @@ export class HostAppCountDown {
     };
   };
 
-  #count() {
+  #countOvertime() {
     const { isOver, isPaused, seconds } = this.state.value;
     if (isOver && !isPaused) this.state.value = { ...this.state.value, seconds: seconds + 1 };
   }

@@ -21,11 +21,11 @@ export function MeetingGroupCell({ model, member, mark = '', onMove }: Props) {
   const isHost = model.isHost.value;
   const mayLeave = isHost && member.isSelf && member.group_uuid !== '';
   const mayMove = member.isSelf ? !isHost && model.mayChoose.value : isHost;
-  const isMissing = isHost && !member.isHost && member.group_uuid !== '' && member.is_group !== 1;
+  const hasNotJoined = isHost && !member.isHost && member.group_uuid !== '' && member.is_group !== 1;
   return (
     <button
       type="button"
-      class={`${rows.row} ${styles.row} ${isMissing ? styles.missing : ''}`}
+      class={`${rows.row} ${styles.row} ${hasNotJoined ? styles.missing : ''}`}
       aria-disabled={!mayLeave && !mayMove}
       onClick={() => (mayLeave ? model.clickedExitGroup() : mayMove && onMove(member))}
     >
@@ -34,7 +34,7 @@ export function MeetingGroupCell({ model, member, mark = '', onMove }: Props) {
         <span class={rows.name}>
           <MarkedText text={member.username} mark={mark} each />
         </span>
-        {isMissing ? '(未加入)' : nameSuffix(member)}
+        {hasNotJoined ? '(未加入)' : nameSuffix(member)}
       </span>
       {mayLeave && <StatusIcon icon={LogOut} label="离开讨论组" />}
       {mayMove && <StatusIcon icon={ArrowRightLeft} label="移动到" />}

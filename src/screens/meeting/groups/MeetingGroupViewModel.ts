@@ -14,7 +14,7 @@ import { showNotice } from '../../../ui/overlays/notice';
 import { askForText } from '../../../ui/overlays/textAlert';
 import { showFailure } from '../../request';
 
-const NAME = { maxL: 15, confirm: '确认' };
+const NAME_FIELD = { maxL: 15, confirm: '确认' };
 
 /** The groups of a meeting with their members, and what the user may do with them. */
 export class MeetingGroupViewModel {
@@ -141,7 +141,7 @@ export class MeetingGroupViewModel {
   }
 
   clickedCreateGroup = async () => {
-    const question = { ...NAME, title: '新建分组', content: '请输入分组名称', hintText: '分组名称' };
+    const question = { ...NAME_FIELD, title: '新建分组', content: '请输入分组名称', hintText: '分组名称' };
     const add = (name: string) => this.#showResult(this.meeting.groups.addMeetingGroup(name), '新建成功');
     await askForText(question, add, this.#whileHost);
   };
@@ -173,7 +173,7 @@ export class MeetingGroupViewModel {
 
   async #rename({ name, uuid = '' }: MeetGroupInfo) {
     const content = `修改分组‘${name}’\n在本场会议中的名称`;
-    const question = { ...NAME, title: '改名', content, hintText: '新的名称' };
+    const question = { ...NAME_FIELD, title: '改名', content, hintText: '新的名称' };
     const change = (text: string) =>
       this.#showResult(this.meeting.groups.changeMeetingGroupName(text, uuid), '修改成功');
     await askForText(question, change, this.#whileHost);

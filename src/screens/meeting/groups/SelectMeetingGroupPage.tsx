@@ -12,7 +12,7 @@ import { TitledPage } from '../../../ui/pages/TitledPage';
 import { RowSection } from '../../../ui/rows/OneRowItem';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 
-const MORE = {
+const DESKTOP_FEATURES = {
   title: '更多编辑功能',
   content: '请去桌面客户端体验完整的分组模版功能',
   confirm: '知道了',
@@ -56,7 +56,11 @@ export default function SelectMeetingGroupPage({ page }: { page: Page<'/SelectMe
       title="选择模板"
       back={gotoBack}
       right={
-        <MyOnlyIconButton icon={Info} label="更多编辑功能" onClick={() => showAlert(MORE, page.signal)} />
+        <MyOnlyIconButton
+          icon={Info}
+          label="更多编辑功能"
+          onClick={() => showAlert(DESKTOP_FEATURES, page.signal)}
+        />
       }
     >
       <RowSection title="不启用分组" rows={[row('无')]} />

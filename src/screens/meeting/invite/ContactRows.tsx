@@ -18,7 +18,7 @@ interface Props {
   mark?: string;
 }
 
-function Texts({ model, contact, mark = '' }: Props) {
+function NameAndPhone({ model, contact, mark = '' }: Props) {
   return (
     <span class={styles.texts}>
       <span>
@@ -56,7 +56,7 @@ export function ContactMultipleSelectCell(props: Props) {
         checked={isSelected.value}
         onChange={() => model.changeSelectModel(contact)}
       >
-        <Texts {...props} />
+        <NameAndPhone {...props} />
       </CheckBox>
       <PhoneChoice {...props} />
     </div>
@@ -68,7 +68,7 @@ export const ContactSingleSelectCell = ({ onPress, ...props }: Props & { onPress
   <div class={styles.row}>
     <button type="button" class={`${styles.contact} ${styles.single}`} onClick={onPress}>
       <MVAvatar name={props.contact.name} size={44} />
-      <Texts {...props} />
+      <NameAndPhone {...props} />
     </button>
     <PhoneChoice {...props} />
   </div>

@@ -12,7 +12,7 @@ import { isMobile, toDialString } from './mobile';
 /** The length of a mobile number. */
 const NUMBER_LENGTH = 11;
 const LONG_PRESS_MS = 500;
-const REPEAT_MS = 100;
+const DELETE_INTERVAL_MS = 100;
 
 /** The number on the dial pad, and the request that calls it. */
 export class DialInviteViewModel {
@@ -59,7 +59,7 @@ export class DialInviteViewModel {
     this.#wasHeld = false;
     const deleteRepeatedly = () => {
       this.#wasHeld = true;
-      this.#stopDeleting = clock.every(REPEAT_MS, this.deleteInputValue, this.abortSignal);
+      this.#stopDeleting = clock.every(DELETE_INTERVAL_MS, this.deleteInputValue, this.abortSignal);
       this.deleteInputValue();
     };
     this.#stopDeleting = clock.after(LONG_PRESS_MS, deleteRepeatedly, this.abortSignal);

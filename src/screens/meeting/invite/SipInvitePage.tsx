@@ -56,7 +56,7 @@ function DialIn({ model, meeting }: Props & { meeting: Meeting }) {
 function CallOut({ model }: Props) {
   const { protocolType, address, invitations } = model;
   const isCalling = invitations.roomCall.value !== undefined;
-  const system = (title: string, type: RoomSystem) => ({
+  const systemRow = (title: string, type: RoomSystem) => ({
     title,
     checked: protocolType.value === type,
     onPressed: () => {
@@ -72,7 +72,7 @@ function CallOut({ model }: Props) {
       )}
       <RowSection
         title="选择呼叫的会议室系统类型"
-        rows={[system('SIP', RoomSystem.sip), system('H.323', RoomSystem.h323)]}
+        rows={[systemRow('SIP', RoomSystem.sip), systemRow('H.323', RoomSystem.h323)]}
       />
       <RowSection
         title="会议室 URI 或 IP地址"

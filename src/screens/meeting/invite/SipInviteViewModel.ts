@@ -6,7 +6,7 @@ import { whileBusy } from '../../../ui/overlays/busy';
 import { showNotice } from '../../../ui/overlays/notice';
 import { showFailure } from '../../request';
 
-const CODE_LENGTH = 6;
+const PAIR_CODE_LENGTH = 6;
 
 /** Invites a room system by the pairing code on its screen, or by calling its address. */
 export class SipInviteViewModel {
@@ -34,7 +34,7 @@ export class SipInviteViewModel {
   #formatCode = (typed: string) => {
     this.pairCode.value = typed
       .replace(/[^a-z]/gi, '')
-      .slice(0, CODE_LENGTH)
+      .slice(0, PAIR_CODE_LENGTH)
       .toUpperCase();
     this.warnText.value = '';
   };
@@ -46,7 +46,7 @@ export class SipInviteViewModel {
 
   clickedInvite = ignoreWhileBusy(async () => {
     const code = this.pairCode.value;
-    if (code.length < CODE_LENGTH) {
+    if (code.length < PAIR_CODE_LENGTH) {
       this.warnText.value = '请输入6位配对码';
       return;
     }

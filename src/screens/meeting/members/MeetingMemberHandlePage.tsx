@@ -13,12 +13,12 @@ import { nameAndRole } from './nameSuffix';
 
 function factsOf(meeting: Meeting, { type, model }: ArgsOf<'/MeetingMemberHandle'>): HandleFacts {
   const { members, waitingRoom, groups, meetingInfo, settings } = meeting;
-  const present = type === 'wait' ? waitingRoom.waitingMembers : members.memberList;
+  const listedMembers = type === 'wait' ? waitingRoom.waitingMembers : members.memberList;
   return {
     type,
     me: meeting.selfMember,
     member: model,
-    isHere: present.value.some(({ memid }) => memid === model.memid),
+    isHere: listedMembers.value.some(({ memid }) => memid === model.memid),
     isLocked: members.lockedMemid.value === model.memid,
     memberCount: members.memberList.value.length,
     isMainMeeting: groups.isMainMeeting.value,

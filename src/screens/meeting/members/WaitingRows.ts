@@ -4,7 +4,7 @@ import { clock } from '../../../core/clock';
 import type { Meeting } from '../../../meeting/Meeting';
 import type { Member } from '../../../meeting/Member';
 
-/** The rows move up once the user hasn't tapped 准入 for this time. */
+/** The rows move up once the user hasn't tapped 准入 (admit) for this time. */
 const MOVE_UP_DELAY_MS = 1000;
 
 /**

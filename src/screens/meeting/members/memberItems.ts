@@ -99,7 +99,7 @@ const forLeaders =
   (facts: HandleFacts): Item[][] =>
     facts.me.isLeading ? items(facts) : [];
 
-const ITEMS: Record<HandleMemberType, (facts: HandleFacts) => Item[][]> = {
+const ITEMS_BY_TYPE: Record<HandleMemberType, (facts: HandleFacts) => Item[][]> = {
   meet: inMeeting,
   group: inMeeting,
   wait: forLeaders(() => [['admit'], ['sendAway']]),
@@ -115,7 +115,7 @@ const ITEMS: Record<HandleMemberType, (facts: HandleFacts) => Item[][]> = {
 export function memberItems(facts: HandleFacts): MemberAction[][] {
   const { type, me, member, isHere } = facts;
   if (!isHere) return [];
-  return [[me.isHost && member.share_status === 1 && ('stopShare' as const)], ...ITEMS[type](facts)]
+  return [[me.isHost && member.share_status === 1 && ('stopShare' as const)], ...ITEMS_BY_TYPE[type](facts)]
     .map((section) => section.filter((item): item is MemberAction => item !== false))
     .filter((section) => section.length);
 }

@@ -64,13 +64,13 @@ export class InRoomController {
     this.cards = new NoticeCards(meeting, this.#second, abortSignal);
     trackReceivers(meeting, abortSignal);
     this.#tick();
-    const isProtected = computed(
+    const isCaptureBlocked = computed(
       () => Boolean(meeting.settings.value.water_mark_mode) && this.sharePeer.value !== undefined,
     );
     onAbort(
       abortSignal,
       effect(() => {
-        if (!isProtected.value) return undefined;
+        if (!isCaptureBlocked.value) return undefined;
         blockCapture(true);
         return () => blockCapture(false);
       }),

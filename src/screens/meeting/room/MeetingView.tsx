@@ -50,15 +50,15 @@ export function MeetingView({ controller }: { controller: InRoomController }) {
   /** While the user may draw, the whiteboard receives the taps. */
   const isDrawing = controller.annotationAllowed.value;
 
-  const turn = (step: number) => {
+  const turnPages = (step: number) => {
     const next = (pages?.index.value ?? 0) + step;
     if (pages && next >= 0 && next < pages.count) pages.index.value = next;
   };
   const onKeyDown = (event: TargetedKeyboardEvent<HTMLElement>) => {
     const page = event.currentTarget.parentElement;
     if (isDrawing && event.key !== 'ArrowDown') return;
-    if (event.key === 'ArrowLeft') turn(-1);
-    else if (event.key === 'ArrowRight') turn(1);
+    if (event.key === 'ArrowLeft') turnPages(-1);
+    else if (event.key === 'ArrowRight') turnPages(1);
     // focuses the microphone button, even if a card is nearer
     else if (event.key === 'ArrowDown' && toolBarsShown.value)
       page?.querySelector<HTMLElement>('nav > button')?.focus();

@@ -29,8 +29,8 @@ export class ScheduledRoomMove {
 
   #announce() {
     this.#moveAt.value = this.second.peek() + NOTICE_SECONDS;
-    const leavesAfter = NOTICE_SECONDS + 1 + MAX_DELAY_SECONDS * Math.random();
-    clock.after(leavesAfter * 1000, this.move, this.#timer.next());
+    const moveDelaySeconds = NOTICE_SECONDS + 1 + MAX_DELAY_SECONDS * Math.random();
+    clock.after(moveDelaySeconds * 1000, this.move, this.#timer.next());
   }
 
   stop() {

@@ -151,7 +151,7 @@ test('if the host keeps asking, the next question appears 3 s after the last ans
   ]);
 });
 
-test('shows a card for each event, and after closing it only for the next one', async () => {
+test('shows a card for each event, and shows a closed card again only for a new event', async () => {
   const { meeting, controller } = openRoom({ role: 1 }, 3);
   const { cards } = controller;
   const { members, waitingRoom, chat } = meeting;

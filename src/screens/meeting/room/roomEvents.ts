@@ -12,7 +12,7 @@ import { type Question, showAlert } from '../../../ui/overlays/alerts';
 import { showNotice } from '../../../ui/overlays/notice';
 import type { InRoomController } from './InRoomController';
 
-const REQUESTS: Record<MeetingEvents['HostRequest'], Question> = {
+const REQUEST_QUESTIONS: Record<MeetingEvents['HostRequest'], Question> = {
   mic: {
     title: '解除静音',
     content: '主持人/主讲人请您开启麦克风',
@@ -41,7 +41,7 @@ const REQUEST_PAUSE_MS = 3000;
 /** After announcing a new member, others aren't announced for this time. */
 const JOIN_NOTICE_PAUSE_MS = 2000;
 
-const RECORDING: Question = {
+const RECORDING_QUESTION: Question = {
   title: '会议正在录制中',
   content: '有参会人在他们的设备上开启了录制，点击“继续参会”，表示接受录制。\n如介意被录制，请点击“离开会议”',
   confirm: '继续参会',
@@ -50,7 +50,7 @@ const RECORDING: Question = {
 
 const HOST_IS_AWAY: Question = { title: '会议即将开始', content: '请等待主持人进入会议', confirm: '知道了' };
 
-/** Tells the user about events in the room, and asks the questions of the host and the service. */
+/** Tells the user about events in the room, and asks them to answer requests of the host and the service. */
 export function handleRoomEvents(controller: InRoomController) {
   const { meeting, abortSignal } = controller;
   announceMembers(controller);
@@ -119,7 +119,7 @@ function answerRequests({ meeting, abortSignal, changeMic, changeCamera }: InRoo
   const askAll = ignoreWhileBusy(async () => {
     for (const request of requests) {
       const isQuestionNeeded = !isOn[request]();
-      const isAccepted = isQuestionNeeded && (await showAlert(REQUESTS[request], abortSignal));
+      const isAccepted = isQuestionNeeded && (await showAlert(REQUEST_QUESTIONS[request], abortSignal));
       requests.delete(request);
       if (isAccepted) void accept[request]();
       if (isQuestionNeeded) await clock.sleep(clock.pause(REQUEST_PAUSE_MS), abortSignal);
@@ -129,7 +129,7 @@ function answerRequests({ meeting, abortSignal, changeMic, changeCamera }: InRoo
   const warnOfEnd = async () => {
     if (hasWarned) return;
     hasWarned = true;
-    if (await showAlert(REQUESTS.meetingTime, abortSignal)) meeting.confirmTimeoutWarning();
+    if (await showAlert(REQUEST_QUESTIONS.meetingTime, abortSignal)) meeting.confirmTimeoutWarning();
   };
   meeting.events.on(
     'HostRequest',
@@ -143,7 +143,7 @@ function answerRequests({ meeting, abortSignal, changeMic, changeCamera }: InRoo
 }
 
 async function askAboutRecording({ meeting }: InRoomController, abortSignal: AbortSignal) {
-  const accepts = await showAlert(RECORDING, abortSignal);
+  const accepts = await showAlert(RECORDING_QUESTION, abortSignal);
   if (accepts === false) meeting.leaveMeeting();
   else if (!abortSignal.aborted) meeting.recording.closeNotice();
 }

@@ -29,7 +29,7 @@ function ForLeaders({ meeting }: { meeting: Meeting }) {
   useEffect(() => () => navigation.popUntil('/MeetingSet'), []);
   const { flag, choice } = settingRows(meeting);
   const { chat_priviledge_type: chatScope = 0 } = meeting.settings.value;
-  const isRecorded = meeting.meetingInfo.value.cloud_recording_status !== RecordingState.off;
+  const isBeingRecorded = meeting.meetingInfo.value.cloud_recording_status !== RecordingState.off;
   return (
     <>
       <RowSection
@@ -56,7 +56,7 @@ function ForLeaders({ meeting }: { meeting: Meeting }) {
           rows={[{ title: '共享选项', onPressed: () => void navigation.open('/ShareTypeSelect') }]}
         />
       )}
-      {!isRecorded && (
+      {!isBeingRecorded && (
         <RowSection title="云录制" rows={[choice('cloud_recording_mode', '云录制视图', 'recordType')]} />
       )}
       <RowSection

@@ -24,7 +24,7 @@ const moreFromHost = (given: unknown): MoreArguments => {
   };
 };
 
-/** Leave the meeting, end it, end it from within a group, or return from a group to the main meeting. */
+/** In this order: leave the meeting, end it, end it from within a group, or return from a group to the main meeting. */
 export type LeaveAction = 'leaveMeeting' | 'endingMeeting' | 'stopBo' | 'leaveBO';
 
 declare module '../../../core/navigation' {

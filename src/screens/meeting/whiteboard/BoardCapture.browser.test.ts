@@ -78,7 +78,7 @@ test('continues after failed, lost or late frames, and reports when there are no
   expect(reported).toEqual(['started', 'interrupted']);
 });
 
-test('reports a failed board if it never delivers a frame', async () => {
+test('reports an error if the board never delivers a frame', async () => {
   const { reported, waitSeconds } = startCapture(false);
   await waitSeconds(4);
   expect(reported).toEqual([]);

@@ -10,7 +10,7 @@ test.each([
   [{ operation: 'clear', memid: 'li', memidList: ['wang'] }, 'li'],
   [{ memid: 'li' }, ''],
   ['no object', ''],
-])('sends %j to "%s"', (message, authors) => {
+])('sends the message %j to the members "%s"', (message, authors) => {
   expect(authorsOf(typeof message === 'string' ? message : JSON.stringify(message), 'me').join()).toBe(
     authors,
   );

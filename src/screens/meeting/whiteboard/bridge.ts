@@ -8,7 +8,7 @@ import type { BoardCall, BoardMessage } from './BoardPage';
  * The build bundles this file as `board-bridge.js`, a classic script that runs in the frame before the page's scripts.
  */
 
-/** Declared by the page, possibly with `const`: then it isn't a property of `window`. */
+/** Declared by the page. If the page declares it with `const`, it isn't a property of `window`. */
 declare const mvWhiteBoard: { [name: string]: (text?: string) => void };
 
 /** The longer side of the shared video in pixels. */
@@ -28,10 +28,10 @@ function isBoardReady() {
 function start() {
   let application: MessagePort | undefined;
   /** Drawings that the page reported before the application had connected. */
-  const early: BoardMessage[] = [];
+  const earlyMessages: BoardMessage[] = [];
   const send = (message: BoardMessage, transfer: Transferable[] = []) => {
     if (application) application.postMessage(message, transfer);
-    else if (message.name === 'message') early.push(message);
+    else if (message.name === 'message') earlyMessages.push(message);
   };
   const checkHandler = listenToPage((texts) => {
     if (!texts.length) return;
@@ -79,7 +79,7 @@ function start() {
     send({ name: 'change' });
   };
 
-  /** The application sends a port. It gets "ready" on it as soon as the page has its `mvWhiteBoard`. */
+  /** The application sends a port. On this port, it receives "ready" as soon as the page has its `mvWhiteBoard`. */
   let readyCheck: number;
   addEventListener('message', ({ source, ports: [port] }) => {
     if (source !== parent || !port) return;
@@ -89,7 +89,7 @@ function start() {
       clearInterval(readyCheck);
       application = port;
       port.onmessage = handleCall;
-      for (const message of early.splice(0)) send(message);
+      for (const message of earlyMessages.splice(0)) send(message);
       send({ name: 'ready' });
     }, READY_CHECK_INTERVAL_MS);
   });
@@ -124,8 +124,9 @@ function drawPage(target: HTMLCanvasElement, background: string, maxSize = Numbe
 type Handler = (name: string, ...args: unknown[]) => unknown;
 
 /**
- * Receives what the page passes to "handleWhiteBoard", by putting a function in the place that `VITE_BOARD_HANDLER`
- * names. Returns a check for the time after the first drawing: it logs an error if the page has called another function.
+ * Replaces the function that `VITE_BOARD_HANDLER` names, because the page passes drawings to it with the name
+ * "handleWhiteBoard". Returns a function to call after the first drawing. It logs an error if no drawing has arrived,
+ * because then the page calls another function.
  */
 function listenToPage(receive: (texts: unknown[]) => void): () => void {
   const path = import.meta.env.VITE_BOARD_HANDLER || 'webView.call';
@@ -151,7 +152,7 @@ function listenToPage(receive: (texts: unknown[]) => void): () => void {
   };
 }
 
-/** The page logs "onMouseDown" and "mousemove" when the user draws. */
+/** Calls `onMove` when the user draws. The page only reports this by logging "onMouseDown" and "mousemove". */
 function listenToConsole(onMove: () => void) {
   const isMove = (text: unknown) => typeof text === 'string' && /onMouseDown|mousemove/.test(text);
   for (const level of ['log', 'debug', 'info', 'warn', 'error'] as const) {

@@ -11,7 +11,7 @@ export class CameraPreview {
   readonly #cameraCount = signal<number>();
   readonly hasSeveralCameras = computed(() => (this.#cameraCount.value ?? 0) > 1);
   readonly #attempts: Attempts;
-  #front = true;
+  #isFrontCamera = true;
 
   constructor(private readonly abortSignal: AbortSignal) {
     this.#attempts = new Attempts(abortSignal);
@@ -40,7 +40,7 @@ export class CameraPreview {
   open = async () => {
     const attempt = this.#attempts.next();
     userDefault.joinMeetVideoOpen.value = true;
-    const track = await previewCamera(this.#front, attempt);
+    const track = await previewCamera(this.#isFrontCamera, attempt);
     if (attempt.aborted) return;
     this.track.value = track;
     userDefault.joinMeetVideoOpen.value = track !== undefined;
@@ -65,7 +65,7 @@ export class CameraPreview {
   };
 
   updateCamera = () => {
-    this.#front = !this.#front;
+    this.#isFrontCamera = !this.#isFrontCamera;
     void this.open();
   };
 }

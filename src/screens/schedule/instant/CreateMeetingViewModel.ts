@@ -76,12 +76,12 @@ export class CreateMeetingViewModel {
       if (signal.aborted) return undefined;
       return isLoaded ? create(manager, signal) : failed(NO_DEFAULTS);
     };
-    const ask = async () =>
+    const askToStartUnprotected = async () =>
       (await showAlert(START_UNPROTECTED_QUESTION, this.abortSignal))
         ? enterMeeting(create, this.abortSignal)
         : undefined;
     await this.preview.releaseFor(() =>
-      startMeeting(createProtected, this.abortSignal, { [NO_DEFAULTS.result]: ask }),
+      startMeeting(createProtected, this.abortSignal, { [NO_DEFAULTS.result]: askToStartUnprotected }),
     );
   });
 }

@@ -35,7 +35,7 @@ test('protects a meeting with its own settings, or else with the current default
   expect(securityOf(meeting)).toEqual([undefined, 1]);
 });
 
-test('uses the password that the user has entered, and names those that are missing', () => {
+test('uses the entered password, and names passwords that are switched on but empty', () => {
   setModels.value = [];
   const meeting = new InstantMeeting();
   meeting.applyDefaults();

@@ -16,7 +16,7 @@ export default function LiveMeetInviteEditPage({ page }: { page: Page<'/LiveMeet
   const introduction = useSignal(introductionOf(page.args));
   const { needFillIn } = options.value;
 
-  const tick = (letter: string) => {
+  const toggleField = (letter: string) => {
     const isOn = (one: string) => needFillIn.includes(one) !== (one === letter);
     const letters = FIELDS.map(([one]) => one).filter(isOn);
     options.value = { ...options.value, needFillIn: letters.join('') };
@@ -42,7 +42,7 @@ export default function LiveMeetInviteEditPage({ page }: { page: Page<'/LiveMeet
             key={letter}
             class={styles.field}
             checked={needFillIn.includes(letter)}
-            onChange={() => tick(letter)}
+            onChange={() => toggleField(letter)}
           >
             {title}
           </CheckBox>

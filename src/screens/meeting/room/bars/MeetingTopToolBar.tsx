@@ -11,7 +11,7 @@ import { gotoMeetingInfo } from '../../sheets/gotoMeetingInfo';
 import type { InRoomController } from '../InRoomController';
 import styles from './MeetingTopToolBar.module.css';
 
-const OUTPUTS: Partial<Record<AudioDeviceType, IconNode>> = {
+const OUTPUT_ICONS: Partial<Record<AudioDeviceType, IconNode>> = {
   bluetooth: Bluetooth,
   headset: Headphones,
   speaker: Volume2,
@@ -28,7 +28,7 @@ interface Props {
   controller: InRoomController;
 }
 
-/** Blinks while the meeting is recorded. A CSS animation would make the browser draw 60 frames per second. */
+/** Blinks while the meeting is recorded. Not a CSS animation, because that would draw 60 frames per second. */
 const RecordingDot = ({ controller }: Props) => {
   const state = controller.meeting.recording.cloud.value;
   const isHidden = state === 'recording' && controller.isOddSecond.value;
@@ -45,7 +45,7 @@ export function MeetingTopToolBar({ controller }: Props) {
       <div class={styles.side}>
         {!isPad.value && (
           <MyOnlyIconButton
-            icon={OUTPUTS[output] ?? Ear}
+            icon={OUTPUT_ICONS[output] ?? Ear}
             size={24}
             label="扬声器"
             aria-pressed={output === 'speaker'}

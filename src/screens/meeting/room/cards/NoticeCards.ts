@@ -20,7 +20,7 @@ export class NoticeCards {
   readonly #postponed = signal(false);
   readonly #chat = signal<ChatDataModel>();
   readonly #chatTimer: Attempts;
-  /** The members whom 准入 on the card admits. */
+  /** The members whom the button 准入 (admit) on the card admits. */
   readonly seenWaiting: () => readonly Member[];
   readonly moveToMain: ScheduledRoomMove;
   readonly moveToGroup: ScheduledRoomMove;

@@ -61,7 +61,7 @@ export function showCardsInHostApp(controller: InRoomController) {
   const isCovered = computed(
     () => hostAppShowsBoard.value && navigation.current.value === '/ShareWhiteboardPage',
   );
-  /** Set while a card is hidden that the host app has hidden already. */
+  /** Set while a card is hidden at the host app's request, so that the host app isn't told to hide it again. */
   let isHiddenByHostApp = false;
   const hideSilently = (hide: () => void) => {
     isHiddenByHostApp = true;

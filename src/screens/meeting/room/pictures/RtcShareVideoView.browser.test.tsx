@@ -8,7 +8,7 @@ import { Layers } from '../../../../ui/overlays/Layers';
 import type { InRoomController } from '../InRoomController';
 import { RtcShareVideoView } from './RtcShareVideoView';
 
-test('offers to reload a share that failed, until its video arrives', async () => {
+test('offers to reload a share that failed to load, until its video arrives', async () => {
   const peer = new Peer('li');
   const roomClient = { getMember: () => peer, shareViews: { add: async () => false } };
   const controller = {

@@ -9,7 +9,7 @@ import { whileOnScreen } from '../onScreen';
 import styles from './RtcVideoView.module.css';
 import { VideoSurface } from './VideoSurface';
 
-const FAILED = {
+const LOADING_FAILED = {
   title: '提示',
   content: '由于网络原因，加载共享内容失败。',
   confirm: '重新加载',
@@ -32,14 +32,14 @@ export function RtcShareVideoView({ controller, sharer }: Props) {
     const receive = async (visible: AbortSignal) => {
       const attempts = new Attempts(visible);
       while (!(await roomClient.shareViews.add(memid, 0, attempts.next())) && !visible.aborted) {
-        const reloads = await askToReload(visible);
-        if (reloads === false) controller.quitShare();
-        if (!reloads) return;
+        const wantsToReload = await askToReload(visible);
+        if (wantsToReload === false) controller.quitShare();
+        if (!wantsToReload) return;
       }
     };
     // closes the question if the video arrives, because only the SFU's response may have been lost
     const hasVideo = computed(() => screenConsumer.value !== undefined);
-    const askToReload = (visible: AbortSignal) => showAlert(FAILED, abortWhen(hasVideo, visible));
+    const askToReload = (visible: AbortSignal) => showAlert(LOADING_FAILED, abortWhen(hasVideo, visible));
     return whileOnScreen(box.current as HTMLElement, receive);
   }, [controller, roomClient, memid]);
 

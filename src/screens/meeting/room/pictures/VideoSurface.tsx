@@ -21,12 +21,12 @@ export function VideoSurface({ track, whole, onFirstFrame }: Props) {
   useEffect(() => {
     const element = video.current as HTMLVideoElement;
     element.srcObject = new MediaStream([track]);
-    const begin = element.requestVideoFrameCallback(() => {
+    const frameCallback = element.requestVideoFrameCallback(() => {
       measure(element);
       onFirstFrame?.(element);
     });
     return () => {
-      element.cancelVideoFrameCallback(begin);
+      element.cancelVideoFrameCallback(frameCallback);
       element.srcObject = null;
     };
   }, [track]);
