@@ -315,7 +315,7 @@ test('a remote control signs in and out', async () => {
   await moveFocusTo(page, 'ArrowRight', '获取验证码');
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toBe('请输入验证码');
-  // with the number keys, without an on-screen keyboard
+  // typed with the number keys of the remote control, without an on-screen keyboard
   await keys(page, ...(await newestCode(tel)), 'Enter');
 
   await expect.poll(() => focused(page)).toBe('加入会议');

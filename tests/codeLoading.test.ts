@@ -43,8 +43,8 @@ async function openEach(page: Page, routes: Routes) {
 }
 
 /**
- * Starts a proxy for the application whose first response for each file is wrong. Browsers may cache all responses for
- * a year.
+ * Starts a proxy for the application whose first response for each file is wrong. Browsers may cache all
+ * responses for a year, also the wrong ones.
  */
 async function startFaultyProxy(port: number, fault: 'half a file' | 'an HTML page'): Promise<Server> {
   const requested = new Set<string>();

@@ -125,7 +125,7 @@ test('if each Enter arrives twice, a roll call is created once, and ends only wh
   expect(await control(page, '停止签到').count()).toBe(0);
 });
 
-test('Enter works at once after an arrow key has left a text field', async () => {
+test('after an arrow key has moved the focus out of a text field, Enter works at once', async () => {
   const page = await app.signIn(1, { device: 'tv' });
   await open(page, '/passwordLogin', { tel: '13800000001' });
   await expect.poll(() => focused(page)).toMatch(/密码/);

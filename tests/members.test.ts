@@ -17,7 +17,7 @@ async function choose(page: Page, member: RegExp, action: string) {
 
 const seesMember = (page: Page, member: string | RegExp) => control(page, member).waitFor();
 
-test('actions of the host reach all members', async () => {
+test('all members see what the host changes', async () => {
   const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
   for (const page of [zhang, li]) await press(page, '参会人');
 
@@ -75,7 +75,7 @@ test('shows a busy indicator while members are admitted, and keeps the card if t
   await expect.poll(() => zhang.getByText('准入', { exact: true }).count()).toBe(0);
 });
 
-test('an open sheet follows the roles of its members, and closes when it has no action left', async () => {
+test('an open action sheet follows changes of roles, and closes when it has no action left', async () => {
   const host = await Person.signIn(app, 1);
   await host.join('10000001');
   await crowd(1, { waiting: 1 });

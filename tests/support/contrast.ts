@@ -45,7 +45,7 @@ function visibleMarks(): Mark[] {
   return marks;
 }
 
-/** The mean contrast between each mark and what is behind it. Runs in an empty page, which may load the picture. */
+/** The mean contrast between each mark and what is behind it. Runs in an empty page. */
 async function contrasts([picture, marks]: [string, Mark[]]) {
   const image = new Image();
   image.src = `data:image/png;base64,${picture}`;

@@ -39,7 +39,7 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
       port2.postMessage(0);
     });
 
-  /** The control to which each key has moved the focus from each control. It is the same one if the focus stayed. */
+  /** For each control, the control to which each key moves the focus. It is the same control if the focus stays. */
   const ways = new Map<Element, Map<Key, Element>>();
   const waysFrom = (control: Element) => {
     const known = ways.get(control) ?? new Map<Key, Element>();

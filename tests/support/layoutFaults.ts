@@ -64,7 +64,8 @@ function findFaults(): string[] {
     mark.isScrollable = scrollsX || scrollsY;
   }
 
-  // Notices are temporary and may cover something. `elementsFromPoint` skips elements without pointer events.
+  // Hides notices, because they are temporary and may cover something. Enables pointer events for all elements, because
+  // `elementsFromPoint` skips the others.
   const sheet = new CSSStyleSheet();
   sheet.replaceSync(`
     * { pointer-events: auto !important; }
