@@ -11,8 +11,8 @@ import { drawingTools } from './choices';
 import styles from './ShareToolWidget.module.css';
 import { Item, useToolPanels } from './toolPanels';
 
-/** The position of the toolbar at first and after a rotation. */
-const defaultPosition = () => ({ x: 0, y: !isLandscape.value ? 0.52 : isPad.value ? 0.4 : 0.8 });
+/** The position of the toolbar at first and after a rotation. It is above the toolbar of the room. */
+const defaultPosition = () => ({ x: 0, y: !isLandscape.value ? 0.52 : isPad.value ? 0.4 : 0.75 });
 
 /** The toolbar of a whiteboard: a movable button that expands to a bar. */
 export function ShareToolWidget({ board }: { board: Artboard }) {
