@@ -117,12 +117,15 @@ function updateMedia(server: MeetingServer, room: Meeting, member: Member, statu
  * killed.
  */
 function endShares(server: MeetingServer, room: Meeting, by: Member) {
+  const ended = sharesToEnd(room, by);
   const end = () => {
-    const places = sharesToEnd(room, by).map((member) => ({ room, member }));
+    // but not the share of a member who has taken over since then
+    const stillOn = sharesToEnd(room, by).filter((member) => ended.includes(member));
+    const places = stillOn.map((member) => ({ room, member }));
     if (by.share_status && places.length) updateMembers(server, 'user.share_stoped', places, off.screen);
   };
   if (server.variants.has('endedShare')) return end();
-  notify(server, room, sharesToEnd(room, by), 'require.stop_share');
+  notify(server, room, ended, 'require.stop_share');
   server.later(STOP_SHARE_TIMEOUT_MS, end);
 }
 

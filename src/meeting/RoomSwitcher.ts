@@ -44,6 +44,7 @@ export class RoomSwitcher {
   #attemptStartedAt = 0;
   /** The room that is being joined, or was joined last, and those to try after it. */
   #targets: readonly JoinTarget[] = [];
+  #isJoiningAgain = false;
 
   constructor(
     private readonly meetingSession: MeetingSession,
@@ -78,8 +79,12 @@ export class RoomSwitcher {
    * or they may still be waiting and the service doesn't list them. Only a new join tells.
    */
   async joinAgain(from: Meeting) {
+    // each join replaces the member of the previous one
+    if (this.#isJoiningAgain) return;
     const { signal } = this.meetingSession;
+    this.#isJoiningAgain = true;
     const reply = await requestAsNewMember(from)(signal);
+    this.#isJoiningAgain = false;
     if (reply.ok && signal.aborted) sendPresence(reply.value, 'leave');
     if (signal.aborted) return;
     // the new member replaces the previous one, also if the host has admitted that one in the meantime

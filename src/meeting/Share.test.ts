@@ -40,3 +40,16 @@ test.each([
   await time.advance(10_000);
   expect(notices).toEqual(expected);
 });
+
+test('lists the own share as ended if the service ended it while it started', async () => {
+  const { roomClient, members, selfMember, share } = aMeeting();
+  const { own } = roomClient.engine;
+  const startShareScreen = async () => {
+    for (const share_status of [1, 0]) members.update([{ memid: selfMember.memid, share_status }]);
+    (own.cscreen as Signal<unknown>).value = { appData: {} };
+    return { ok: true };
+  };
+  Object.assign(own, { startShareScreen });
+  await share.startScreenSharing(async () => true);
+  expect(selfMember.share_status).toBe(0);
+});

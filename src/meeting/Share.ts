@@ -155,12 +155,14 @@ export class Share {
     if (authority === 'occupied') this.meeting.tell('当前会议正在共享中，无法再次发起共享', 'fail');
     if (authority !== 'start' && authority !== 'ask') return false;
     if (authority === 'ask' && !(await confirm())) return false;
+    const { members, selfMember } = this.meeting;
+    const { shareNumber } = selfMember;
     const outcome = await start();
     if (!outcome.ok) this.meeting.tell(outcome.error, 'fail');
     const isOn = this.#own.cscreen.value !== undefined;
-    const { members, selfMember } = this.meeting;
     // the push message may get lost, and the order of shares decides which of them goes on
-    if (isOn) members.update([{ memid: selfMember.memid, share_status: 1 }]);
+    if (isOn && selfMember.shareNumber === shareNumber)
+      members.update([{ memid: selfMember.memid, share_status: 1 }]);
     return isOn;
   }
 }

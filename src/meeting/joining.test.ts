@@ -7,6 +7,7 @@ import {
   currentRoom,
   IN_MEETING,
   join,
+  joinResponse,
   joinUntil,
   MEETING,
   MEETING_OVER,
@@ -24,7 +25,7 @@ import {
   WAITING,
 } from './joinedMeeting.testing';
 import { webSocketManager } from './push/WebSocketManager';
-import { memberList, respond, SELF, success } from './service.testing';
+import { type Input, memberList, respond, SELF, success } from './service.testing';
 
 setUpMeetings();
 
@@ -151,6 +152,21 @@ test.each([USER_MISSING, NOT_A_MEMBER])(
     expect(currentRoom().stage.value).toEqual(IN_MEETING);
   },
 );
+
+test('joins again once from the waiting room, whatever finds the user missing', async () => {
+  await joinUntil('waitingRoom', { '/participants': USER_MISSING });
+  const joins: unknown[] = [];
+  const admit = (input: Input) => {
+    joins.push(input);
+    return joinResponse('U', JoinType.waitingRoom);
+  };
+  respond({ ...OTHER_RESPONSES, '/participants': USER_MISSING, '/conferences/join': admit });
+  const { switcher } = currentRoom().meetingSession;
+  void switcher.joinAgain(currentRoom());
+  void switcher.joinAgain(currentRoom());
+  await time.advance(120_000);
+  expect([joins.length, currentRoom().stage.value]).toEqual([1, WAITING]);
+});
 
 test('joins the meeting from the waiting room also without a push channel', async () => {
   await joinUntil('waitingRoom', { '/participants': USER_WAITS });
