@@ -4,7 +4,7 @@ import { MASKS } from '../../ui/fields/mask';
 import { OPTION_LISTS, type OptionList, type SetSelectShowType } from './choices';
 import type { PasswordSetting } from './PasswordSetting';
 
-/** The title and the description of the switch. */
+/** The title and the description of the switch for the waiting room. */
 export const WAITING_ROOM = ['使用等待室', '只有主持人批准的用户可以加入会议'] as const;
 
 /** The properties of a row that switches this signal. */

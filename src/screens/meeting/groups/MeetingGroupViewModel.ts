@@ -59,7 +59,7 @@ export class MeetingGroupViewModel {
     ];
   });
 
-  /** Ends when the user isn't host any more, to close the host's dialogs. */
+  /** Aborted when the user isn't host any more, to close the host's dialogs. */
   #whileHost?: AbortSignal;
 
   constructor(

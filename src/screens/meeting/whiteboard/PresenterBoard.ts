@@ -109,8 +109,8 @@ export class PresenterBoard extends Artboard {
   }
 
   /**
-   * The page answers a viewer who opens their board with everything that they have drawn. Each viewer gets one answer at a time,
-   * otherwise they could make this device upload without end.
+   * When a viewer opens their board, the page sends them everything that they have drawn. It does this only once at a time
+   * for each viewer, because otherwise a viewer could make this device upload without end.
    */
   async #sendEarlierDrawings(viewer: string, text: string) {
     if (this.#waitingViewers.has(viewer)) return;
