@@ -10,8 +10,8 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 
 export interface TextFieldProps {
   /**
-   * The text of the field. While an input method is composing a word, a single-line field reports nothing, unless it is
-   * a password. With a mask, it has only the digits.
+   * The text of the field, or only its digits if there is a `mask`. While an input method is composing a word, a
+   * single-line field doesn't update it, unless it is a password.
    */
   text: Signal<string>;
   /** The placeholder. Also the accessible name, unless there is a `label`. */
@@ -74,7 +74,7 @@ export function MyTextField(props: TextFieldProps) {
     text.value = mask ? applyMask(input, mask, maxL) : input.value;
     if (isComposing) composing.current = text.value;
   };
-  // The text that an input method is composing stays in the field, unless the owner has changed `text` meanwhile.
+  // Keeps the text that an input method is composing, unless the parent component has changed `text` meanwhile.
   if (composing.current !== text.value) composing.current = undefined;
   const shown = mask ? masked(mask, text.value) : text.value;
   const value = composing.current === undefined ? shown : field.current?.value;

@@ -3,8 +3,8 @@ import { clock } from '../../core/clock';
 import { REACTION_MS } from './reactionTime';
 
 /**
- * Covers a page or panel that has appeared without the user pressing anything, and ignores taps until the user can have
- * seen it. Earlier taps were meant for the page below. A new `key` starts the time again.
+ * Ignores taps on a page or panel that has appeared without a press, until the user has had time to see it. Earlier
+ * taps were meant for the page behind it. A new `key` restarts the time.
  */
 export function IgnoreEarlyTaps() {
   const [isOver, setOver] = useState(false);

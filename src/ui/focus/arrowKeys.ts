@@ -13,18 +13,18 @@ const ARROWS: Record<string, Direction> = {
   ArrowLeft: 'left',
   ArrowRight: 'right',
 };
-/** Controls that the browser doesn't click on Enter. */
-const CLICKED_HERE =
+/** Controls that the browser doesn't click on Enter. `handleEnter` does. */
+const NOT_CLICKED_BY_ENTER =
   'input[type=checkbox], input[type=radio], [tabindex]:not(button, a, input, textarea, [data-scope])';
 const CLICKED_BY_SPACE = 'button, input[type=checkbox], input[type=radio]';
 
-/** The text field of a TV that is being edited. Before Enter has opened its keyboard, arrow keys leave the field. */
+/** On a TV, the text field whose keyboard Enter has opened. Arrow keys move the caret in it, and leave other fields. */
 let editedField: HTMLElement | undefined;
 
 /** Whether typed characters go into this field now. */
 const isEdited = (field: Element) => field.matches(TEXT_FIELD) && (!isTv.value || field === editedField);
 
-/** Starts editing a text field of a TV. Its keyboard opens when the field gets the focus again. */
+/** Opens the on-screen keyboard of a TV for a text field. For that, the field has to get the focus again. */
 export function edit(field: HTMLElement) {
   noteChangedAction();
   field.blur();
@@ -33,7 +33,7 @@ export function edit(field: HTMLElement) {
   field.addEventListener('blur', () => (editedField = undefined), { once: true });
 }
 
-/** The field whose text has changed since it got the focus, also without the keyboard, such as by voice. */
+/** The text field that has changed since it got the focus, by keyboard or by voice. The next Enter submits it. */
 let changedField: EventTarget | undefined;
 
 export function noteTextChange(field: EventTarget) {
@@ -63,32 +63,34 @@ function scroll(scroller: Element, direction: Direction): boolean {
   return Math.abs(distance) > Math.abs(step) - 1;
 }
 
-/** Whether a control is so far below or above that the user should see the text in between first. */
+/** Whether a control is so far outside the visible part that the user should first see what is in between. */
 function isFarOutside(control: Element, scroller: Element) {
   const box = boxOf(control);
-  const port = scroller.getBoundingClientRect();
-  const distance = Math.max(port.top - box.bottom, box.top - port.bottom);
-  return distance > port.height / 2;
+  const viewport = scroller.getBoundingClientRect();
+  const distance = Math.max(viewport.top - box.bottom, box.top - viewport.bottom);
+  return distance > viewport.height / 2;
 }
 
 /**
- * Whether the scrollers around a control show it. A scroller that also contains `from` counts as showing it, because
- * the focus scrolls there.
+ * Whether a control isn't scrolled out of view. A scroller that also contains `from` doesn't matter, because it scrolls
+ * to the control that gets the focus.
  */
 function isInView(control: Element, from: Element): boolean {
   const { left, right, top, bottom } = boxOf(control);
   return (['x', 'y'] as const).every((axis) => {
     const scroller = scrollerOf(control.parentElement, axis);
     if (!scroller || scroller.contains(from)) return true;
-    const port = scroller.getBoundingClientRect();
-    return axis === 'y' ? top < port.bottom && bottom > port.top : left < port.right && right > port.left;
+    const viewport = scroller.getBoundingClientRect();
+    return axis === 'y'
+      ? top < viewport.bottom && bottom > viewport.top
+      : left < viewport.right && right > viewport.left;
   });
 }
 
 /** The box of a control together with its label. */
 const labelledBoxOf = (control: Element) => boxOf(control.closest('label') ?? control);
 
-/** Returns the control in a part of the page to which an arrow key leads. */
+/** Returns the control within `part` to which an arrow key leads. */
 function nextIn(part: Element, from: Element, direction: Direction): HTMLElement | undefined {
   const boxes = controlsOf(part)
     .filter((control) => control !== from)
@@ -104,17 +106,17 @@ function nextIn(part: Element, from: Element, direction: Direction): HTMLElement
 }
 
 /**
- * Returns the control that gets the focus when an arrow key leads from above or below to `control`: in a row of buttons
- * the one with `data-autofocus`, and in a title bar the last one instead of 取消.
+ * Returns the control that gets the focus when the up or down key leads to `control`. In a row of buttons, that is the
+ * one with `data-autofocus`. In a title bar, it is the last button instead of 取消.
  */
-function preferredBeside(control: HTMLElement): HTMLElement {
+function preferredInRow(control: HTMLElement): HTMLElement {
   const bar = control.matches('[data-drops]') && control.closest('header');
   if (bar) return controlsOf(bar).pop() ?? control;
   const preferred = control.parentElement?.querySelector<HTMLElement>(':scope > [data-autofocus]:enabled');
   return preferred && preferred.offsetTop === control.offsetTop ? preferred : control;
 }
 
-/** Moves the focus as an arrow key does: within the scroller around it up to its end, then out of it. */
+/** Moves the focus as an arrow key does. It leaves a scrollable element only at the end of its content. */
 export function moveFocus(direction: Direction) {
   const scope = activeScope();
   const from = document.activeElement as HTMLElement;
@@ -122,7 +124,7 @@ export function moveFocus(direction: Direction) {
   const axis = direction === 'up' || direction === 'down' ? 'y' : 'x';
   const moveTo = (next: HTMLElement) => {
     keepFocus();
-    focusOn(axis === 'y' ? preferredBeside(next) : next);
+    focusOn(axis === 'y' ? preferredInRow(next) : next);
   };
   // A wheel handles its own scrolling.
   let scroller = scrollerOf(from.matches('[role=spinbutton]') ? from.parentElement : from, axis);
@@ -152,8 +154,8 @@ function handleArrow(event: KeyboardEvent, direction: Direction) {
     event.preventDefault();
     return moveFocus(direction);
   }
-  // First the browser moves the caret. If the caret is at its end, the focus moves. Some web views move the focus
-  // themselves.
+  // The browser moves the caret first. If the caret was already at its end, the focus moves instead, unless the web
+  // view has moved it.
   const before = caretOf(field);
   clock.after(0, () => {
     const hasStayed = caretOf(field).every((place, at) => place === before[at]);
@@ -168,7 +170,7 @@ function handleEnter(event: KeyboardEvent) {
   if (control.matches(TEXT_FIELD) && !isEdited(control) && !submits) {
     event.preventDefault();
     edit(control);
-  } else if (control.matches(CLICKED_HERE)) {
+  } else if (control.matches(NOT_CLICKED_BY_ENTER)) {
     event.preventDefault();
     control.click();
   } else if (control.matches(TEXT_FIELD) && !control.matches(MULTI_LINE)) {
@@ -186,8 +188,8 @@ function handleTab(event: KeyboardEvent) {
 }
 
 /**
- * Returns whether to ignore a key. Held down, Enter, Escape and the space bar count once. Enter and the space bar click
- * nothing that has only just appeared.
+ * Returns whether to ignore a key. While Enter, Escape or the space bar is held down, only its first event counts.
+ * Enter and the space bar are also ignored if the focused control has only just appeared.
  */
 export function shouldIgnoreKey({ key, repeat, isComposing }: KeyboardEvent): boolean {
   const focused = document.activeElement as HTMLElement;

@@ -2,9 +2,11 @@ import { clock } from '../../core/clock';
 import { keepFocus } from './scopes';
 
 const DOUBLE_CLICK_MS = 350;
-/** A worn key or a trembling finger presses a second time within this time. Later, the user means to turn the switch back. */
+/**
+ * A worn key or a trembling finger may press twice within this time. A later press turns the switch back on purpose.
+ */
 const BOUNCE_MS = 150;
-/** In pixels. */
+/** The taps of a double tap are closer together than this, in pixels. */
 const DOUBLE_TAP_DISTANCE = 50;
 
 /** The attributes that say what the next click on a switch does. `data-switch` replaces the others. */
@@ -18,7 +20,7 @@ const switchStateOf = (control: Element | null) =>
     .map((name) => control.getAttribute(name))
     .join();
 
-/** Returns the page, the dialog, or the card upon a page that receives a click. */
+/** Returns the layer that receives a click: a page, a dialog, or a card on a page. */
 const layerOf = ({ target }: Event) =>
   (target as Element).closest('[data-ignores-taps], [data-passing] > *, [data-scope]');
 
@@ -42,24 +44,26 @@ let lastClick: Click | undefined;
 const isWithin = (ms: number, event: PointerEvent, before: PointerEvent) =>
   event.timeStamp - before.timeStamp < clock.pause(ms);
 
-/** The browser counts the clicks of a mouse in `detail`. On a phone, each tap has 1. A click by a key has 0. */
-function isSecondOfDouble(event: PointerEvent, before: PointerEvent): boolean {
+/** `detail` is the number of quick mouse clicks in a row. It is always 1 for a tap, and 0 for a key. */
+function isDoubleClick(event: PointerEvent, before: PointerEvent): boolean {
   if (event.detail !== 1 || event.pointerType === 'mouse') return event.detail > 1;
   const distance = Math.hypot(event.clientX - before.clientX, event.clientY - before.clientY);
   return distance < DOUBLE_TAP_DISTANCE && isWithin(DOUBLE_CLICK_MS, event, before);
 }
 
-/** Whether the first of two clicks has opened or closed a layer, or has just turned the switch that both hit. */
+/**
+ * Whether the second of two quick clicks was an accident, because the first one has opened or closed a layer, or has
+ * just turned the same switch.
+ */
 function isUnintended({ event, layer, control, state }: Click, before: Click): boolean {
-  if (layer !== before.layer) return isSecondOfDouble(event, before.event);
+  if (layer !== before.layer) return isDoubleClick(event, before.event);
   const isTurned = control !== null && control === before.control && state !== before.state;
   return isTurned && isWithin(BOUNCE_MS, event, before.event);
 }
 
 /**
- * Ignores a click on a layer that appeared under the finger, and a quick second click if the first one changed what a
- * click does here. A third click counts again. Enter and the space bar also cause clicks. `reactionTime.ts` ignores
- * these keys on a new layer.
+ * Ignores a click on a layer that has appeared since `pointerdown`, and an accidental second click. A third click
+ * counts again. Enter and the space bar also cause clicks, but `reactionTime.ts` ignores these keys on a new layer.
  */
 export function onClick(event: PointerEvent) {
   const control = (event.target as Element).closest('button');

@@ -49,8 +49,8 @@ const focused = () => {
   const at = document.activeElement as HTMLElement;
   return at.textContent || (at as HTMLInputElement).placeholder || at.tagName;
 };
-/** Without looking first, unlike `press`. */
-const enterBlindly = () => userEvent.keyboard('{Enter}');
+/** Presses Enter like a user who hasn't seen the page yet. `press` presses it like one who has. */
+const pressEnterUnseeing = () => userEvent.keyboard('{Enter}');
 const pressable = (name: string, press?: () => void) => (
   <div key={name}>
     <button type="button" onClick={press}>
@@ -74,7 +74,7 @@ test('an alert gets the focus, keeps it and returns it when it closes', async ()
   expect(await answer).toBe(true);
 });
 
-test('a key that arrives before the next frame goes to the new page', async () => {
+test('a key pressed before the next frame already goes to the new page', async () => {
   const below = vi.fn();
   const isOpen = signal(false);
   const Over = () => (isOpen.value ? <Scope>{button('乙')}</Scope> : null);
@@ -104,7 +104,7 @@ test('a held Escape closes only the menu', async () => {
   await expect.poll(focused).toBe('甲');
 });
 
-test('ignores repeated Enters until the user can have seen what the first one opened or closed', async () => {
+test('after an Enter has opened or closed an alert, ignores further Enters for 400 ms', async () => {
   const time = new TestTime();
   const answers: unknown[] = [];
   const ask = async () => answers.push(await showAlert({ content: '结束会议？', confirm: '结束' }));
@@ -115,15 +115,15 @@ test('ignores repeated Enters until the user can have seen what the first one op
   );
   await press('{Enter}');
   await expect.poll(focused).toBe('结束');
-  await enterBlindly();
+  await pressEnterUnseeing();
   await time.advance(399);
   await userEvent.keyboard('{ArrowDown}5{Enter}');
   expect(focused()).toBe('结束');
   await time.advance(400);
-  await enterBlindly();
+  await pressEnterUnseeing();
   await expect.poll(focused).toBe('更多');
   await time.advance(399);
-  await enterBlindly();
+  await pressEnterUnseeing();
   await time.advance(500);
   expect([focused(), answers]).toEqual(['更多', [true]]);
 });
@@ -145,7 +145,7 @@ test('ignores Enter, space and Escape at first if an alert appears while the use
   expect(await answer).toBeUndefined();
 });
 
-test('ignores an Enter on a control that has moved or changed by itself, but not on one that is still there', async () => {
+test('ignores an Enter if the focused control was just replaced or changed by itself, not if it is unchanged', async () => {
   new TestTime();
   const pressed: string[] = [];
   const isOn = signal(false);
@@ -162,19 +162,19 @@ test('ignores an Enter on a control that has moved or changed by itself, but not
   await press('{Enter}');
   const done = showBusy();
   await expect.poll(focused).toBe('请求中...');
-  await enterBlindly();
+  await pressEnterUnseeing();
   done();
   await expect.poll(focused).toBe('甲');
-  await enterBlindly();
+  await pressEnterUnseeing();
   expect(pressed.join('')).toBe('甲甲');
 
   rows.value = ['乙', '丙'];
   await expect.poll(focused).toBe('乙');
-  await enterBlindly();
+  await pressEnterUnseeing();
   await userEvent.keyboard('{ArrowDown}{Enter}{ArrowDown}');
   isOn.value = true;
   await expect.poll(() => document.activeElement?.ariaPressed).toBe('true');
-  await enterBlindly();
+  await pressEnterUnseeing();
   expect(pressed.join('')).toBe('甲甲丙');
   await press('{Enter}');
   expect(pressed.join('')).toBe('甲甲丙静音');
@@ -183,7 +183,7 @@ test('ignores an Enter on a control that has moved or changed by itself, but not
 test.each([
   ['nothing', [], '返回'],
   ['rows', ['甲'], '甲'],
-])('ignores an Enter on 返回 while the page loads, then the page has %s', async (_, loaded, last) => {
+])('ignores an Enter on 返回 while a page is loading that will contain %s', async (_, loaded, last) => {
   const time = new TestTime();
   const pressed: string[] = [];
   const named = (name: string) => pressable(name, () => pressed.push(name));
@@ -194,7 +194,7 @@ test.each([
   expect([focused(), pressed]).toEqual(['返回', []]);
   rows.value = loaded;
   await expect.poll(() => root.textContent).not.toContain('加载中');
-  await enterBlindly();
+  await pressEnterUnseeing();
   expect([focused(), pressed]).toEqual([last, last === '返回' ? [last] : []]);
   await time.advance(100);
 });
@@ -241,7 +241,7 @@ test('a card that disappears passes the focus to the control with data-autofocus
   await expect.poll(focused).toBe('工具栏');
 });
 
-test('a new card passes the first taps to the page below', () => {
+test('the first taps on a new card go to the page behind it', () => {
   show(<div data-passing>{button('加入')}</div>);
   const notice = root.querySelector('[data-passing] > *') as HTMLElement;
   const { x, y } = notice.getBoundingClientRect();
@@ -436,7 +436,7 @@ test('a text that needs scrolling gets the focus and scrolls to its end', async 
   expect([focused(), place.scrollTop]).toEqual(['乙', place.scrollHeight - 100]);
 });
 
-test('on a TV, an embedded page loses the focus that it takes', async () => {
+test('on a TV, an embedded page that takes the focus loses it again', async () => {
   const page =
     '<input autofocus><script>setInterval(() => document.querySelector("input").focus(), 20)</script>';
   show([button('返回'), <iframe key="page" title="隐私政策" srcdoc={page} sandbox="allow-scripts" />]);
@@ -519,11 +519,11 @@ test('the second tap of a double tap does nothing to a layer that the first one 
 
 test.each([
   { pointerType: 'mouse', details: [1, 2, 3, 4, 5], places: [100, 100, 100, 100, 100] },
-  // on a phone each tap is the first
+  // for taps, `detail` is always 1
   { pointerType: 'touch', details: [1, 1, 1, 1, 1], places: [300, 310, 300, 310, 300] },
   { pointerType: 'touch', details: [1, 1, 1], places: [500, 600, 500] },
 ])(
-  'of quick taps at one place, every second one is ignored if each closes a layer: $pointerType at $places',
+  'if quick clicks close layers, ignores every second one, unless it is at another place: $pointerType at $places',
   async (taps) => {
     vi.spyOn(clock, 'pause').mockReturnValue(60_000);
     const open = signal(['甲', '乙', '丙']);

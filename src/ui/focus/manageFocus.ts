@@ -13,7 +13,7 @@ function toggleFocusFrame(event: KeyboardEvent | PointerEvent) {
     document.documentElement.toggleAttribute('data-by-keys', movesByKey);
 }
 
-/** A user who changes a text has seen the page, also by voice or from the clipboard. */
+/** A user who changes a text, even by voice or from the clipboard, has seen the page. So the next Enter counts. */
 function onInput({ target }: Event) {
   const control = target as Element;
   if (!control.matches(TEXT_FIELD)) return noteChangedAction();
@@ -24,8 +24,8 @@ function onInput({ target }: Event) {
 
 /**
  * Moves the focus by arrow keys and keeps it in the top scope: the last visible element with `data-scope` in the
- * document. A new scope gets the focus, and the scope below gets it back later. To handle an arrow key itself, a
- * control calls `preventDefault`.
+ * document. A new scope gets the focus. When it closes, the scope behind it gets the focus back. To handle an arrow key
+ * itself, a control calls `preventDefault`.
  */
 export function manageFocus(abortSignal?: AbortSignal) {
   const options = { signal: abortSignal };
@@ -38,7 +38,8 @@ export function manageFocus(abortSignal?: AbortSignal) {
     document.addEventListener(type, toggleFocusFrame, early);
   for (const type of ['keydown', 'click'] as const) document.addEventListener(type, notePress, early);
 
-  // `clicks.ts` handles a switch that the user has just turned.
+  // Reports if the focused switch has changed by itself. If the user has turned it, `clicks.ts` ignores a quick second
+  // press instead.
   const switchChanges = new MutationObserver(() => isHandlingPress() || noteChangedAction());
   const observeSwitch = ({ target }: FocusEvent) => {
     switchChanges.disconnect();
@@ -49,20 +50,22 @@ export function manageFocus(abortSignal?: AbortSignal) {
   document.addEventListener('focusout', onFocusOut, options);
   window.addEventListener('blur', onBlur, options);
 
-  /** Updates the focus once per frame, because searching the document needs a layout. */
-  let frame = 0;
+  /**
+   * The scheduled update of the focus. There is at most one per frame, because searching the document needs a layout.
+   */
+  let pendingFrame = 0;
   const updateNow = () => {
-    cancelAnimationFrame(frame);
-    frame = 0;
+    cancelAnimationFrame(pendingFrame);
+    pendingFrame = 0;
     updateFocus();
   };
   const documentChanges = new MutationObserver(() => {
-    frame ||= requestAnimationFrame(updateNow);
+    pendingFrame ||= requestAnimationFrame(updateNow);
   });
   const onKeyDownEarly = (event: KeyboardEvent) => {
     const { activeElement: before } = document;
     // A key goes to the control that should have the focus, so a pending update can't wait for the next frame.
-    if (frame) updateNow();
+    if (pendingFrame) updateNow();
     if (event.key === 'Enter') retryFocus();
     rememberFocused();
     if (shouldIgnoreKey(event)) {

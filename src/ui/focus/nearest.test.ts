@@ -26,8 +26,8 @@ test.each<[layout: string, rows: string[], moves: string]>([
     ['pppp', 'pabp', 'pppp', 'pcpp', 'pppp'],
     'p up a, p down c, a down p, c up p, p left -',
   ],
-  ['the own row before a nearer one', ['a    b', ' c    '], 'a right b, c right -, c up a'],
-  ['the own column before a nearer one', ['a  ', '  b', 'c  '], 'a down c, b down c'],
+  ['a row above a nearer button', ['a    b', ' c    '], 'a right b, c right -, c up a'],
+  ['a column beside a nearer button', ['a  ', '  b', 'c  '], 'a down c, b down c'],
   [
     'tiles above rows',
     ['a        b', '  c  d  e ', '          ', 'ffffffffff'],

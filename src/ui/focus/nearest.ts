@@ -3,7 +3,7 @@ export type Box = Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>;
 
 /**
  * The edges of a box relative to a direction: `near` and `far` along it, `start` and `end` across it. Values grow in
- * the direction.
+ * the direction. Example: for `up`, `near` is the lower edge.
  */
 const edgesOf: Record<Direction, (box: Box) => [near: number, far: number, start: number, end: number]> = {
   right: ({ left, right, top, bottom }) => [left, right, top, bottom],
@@ -19,7 +19,7 @@ function reduceIfAround({ left, right, top, bottom }: Box, other: Box): Box {
   return isAround ? { left, right, top: middle, bottom: middle } : { left, right, top, bottom };
 }
 
-/** A distance across the direction counts this many times. */
+/** A distance to the side costs this many times as much as one straight ahead. */
 const SIDE_WEIGHT = 2;
 
 /**

@@ -2,7 +2,7 @@ let isPressed = false;
 
 export function notePress() {
   isPressed = true;
-  // The browser's own timer: it ends with the current task, also if a test controls `clock`.
+  // Runs right after the current task. Not with `clock`, because a test may have stopped that.
   setTimeout(() => {
     isPressed = false;
   });

@@ -12,14 +12,14 @@ import {
 
 /** Each case is a sequence of events and pauses in ms. `OK` is an Enter that counts, `-` one that is ignored. */
 test.each([
-  // another page opens, or it closes again
+  // another page opens, or closes again
   'page 399 -',
   'page 400 OK',
   'page 400 back 399 -',
   'page key -',
   'page 200 key 199 -',
   'page types OK',
-  // the user is still typing for the page below
+  // the user is still typing for the page behind the new one
   'page 300 letter 300 letter 399 -',
   'page 300 letter 400 OK',
   'page 500 letter 399 -',
@@ -32,7 +32,7 @@ test.each([
   'action key OK',
   // the same on a page that has only just opened
   'page 100 control key 399 -',
-  // an arrow key moves the focus: on a new page, it may have been meant for the page below
+  // an arrow key moves the focus; on a new page, it may have been meant for the page behind it
   'control move OK',
   'page 200 move 199 -',
   'page 200 move 200 OK',
@@ -85,7 +85,7 @@ test.each([
   expect(results.join(' ')).toBe(steps);
 });
 
-test('a new page counts as unseen for 400 ms', async () => {
+test('isUnseen is true for 400 ms after a page has appeared', async () => {
   const time = new TestTime();
   noteFocus('call', 'answer');
   await time.advance(399);

@@ -1,13 +1,17 @@
 import { clock } from '../../core/clock';
 
-/** Enter does nothing on a page or control that has been visible for a shorter time: the user can't have seen it. */
+/**
+ * Enter does nothing until a page or control has been visible for this time, because the user can't have seen it yet.
+ */
 export const REACTION_MS = 400;
-/** After this time, repeated Enters count, except on a control with `data-harm`. */
+/**
+ * Each ignored Enter prolongs the delay, up to this time in total. On a control with `data-harm`, there is no limit.
+ */
 const MAX_IGNORE_MS = 1000;
 
 /**
- * Timers end the delay, not timestamps. A busy machine may deliver a key late, but it still delivers the key before a
- * timer that is due later.
+ * Starts a timer. The delay ends by a timer, not by comparing timestamps, because a busy machine may deliver a key
+ * late, but still before a timer that is due later.
  */
 let after = clock.after;
 
@@ -54,7 +58,7 @@ export function markSeen() {
 
 /**
  * Handles any key except Enter. It ends the delay for a new control, but not for a new scope, since the user may have
- * pressed the key for the page below.
+ * pressed the key for the page behind it.
  */
 export function handleOtherKey(handle: () => void) {
   if (!delay?.isScope) markSeen();
@@ -84,7 +88,7 @@ export function shouldIgnoreEnter({ isPending = false, doesHarm = false }: Enter
   return true;
 }
 
-/** From now on, only `markSeen` ends a delay. For tests: how long they take says nothing about what they have seen. */
+/** For tests, which may be slow or fast: from now on, a delay ends only when the test calls `markSeen`. */
 export function disableTimers() {
   after = () => () => {};
 }

@@ -24,7 +24,7 @@ const lastFocus = new WeakMap<HTMLElement, LastFocus>();
 let isProvisional = false;
 let isRetryPending = false;
 
-/** Returns the control that is closest to a removed one. Of several that touch its box, the one in its position. */
+/** Returns the control closest to the `box` of a removed one. If several touch it, their upper left corners decide. */
 function closestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
   const distanceTo = (control: HTMLElement) => {
     const { left, right, top, bottom } = boxOf(control);
@@ -37,8 +37,7 @@ function closestTo(box: Box, controls: HTMLElement[]): HTMLElement | undefined {
 
 /**
  * Returns the control that should get the focus in a scope: the last focused one, else the one with `data-autofocus`,
- * else the first one without `data-harm`. Returns the scope itself if there is none, or if the user doesn't move by
- * keys.
+ * else the first one without `data-harm`. Returns the scope itself if there is none, or if the user doesn't use keys.
  */
 function controlToFocus(scope: HTMLElement, byKey: boolean): HTMLElement {
   const last = lastFocus.get(scope);
@@ -65,7 +64,10 @@ export function focusScope(scope: HTMLElement, byKey = false) {
   reportFocus(scope, control);
 }
 
-/** A busy indicator is nothing that the user has to read, and neither is the page below it when it closes. */
+/**
+ * Starts the time in which Enter is ignored if the focus has moved. A busy indicator doesn't start it, because the user
+ * has nothing to read there, and already knows the page behind it.
+ */
 function reportFocus(scope: HTMLElement, control: HTMLElement) {
   if (!scope.matches('[aria-busy=true]')) noteFocus(scope, control);
 }
@@ -117,7 +119,9 @@ export function updateFocus() {
   else if (scope !== currentScope || isLost) focusScope(scope);
 }
 
-/** For tests, which are faster than people: counts everything that is visible now as seen. */
+/**
+ * For tests, which press keys faster than people. Enter is ignored on new controls at first, and this ends that time.
+ */
 export function look() {
   updateFocus();
   retryFocus();

@@ -16,25 +16,31 @@ const options = ['不静音', '全体静音', '多于6人静音'].map((title, id
   title,
   note: `已选择 ${title}`,
 }));
-function show(look: Partial<ComponentProps<typeof ChoicePanel>>) {
+function show(props: Partial<ComponentProps<typeof ChoicePanel>>) {
   const onDone = vi.fn((chosen: readonly { id: unknown }[]) => chosen.map(({ id }) => id));
-  const top = { close: vi.fn(), onBack: undefined as (() => boolean) | undefined };
+  const panelPage = { close: vi.fn(), onBack: undefined as (() => boolean) | undefined };
   watchScreen();
   root = document.body.appendChild(document.createElement('div'));
   render(
-    <ChoicePanel page={top} title="成员静音" sections={[{ items: options }]} onDone={onDone} {...look} />,
+    <ChoicePanel
+      page={panelPage}
+      title="成员静音"
+      sections={[{ items: options }]}
+      onDone={onDone}
+      {...props}
+    />,
     root,
   );
-  return { top, done: () => onDone.mock.results.map(({ value }) => value) };
+  return { panelPage, done: () => onDone.mock.results.map(({ value }) => value) };
 }
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 
 test('ticks an option once `choose` accepts it, and passes it to onDone when the page is closed', async () => {
-  const { top, done } = show({ chosen: [0], choose: async ({ id }) => id !== 1 });
+  const { panelPage, done } = show({ chosen: [0], choose: async ({ id }) => id !== 1 });
   await press('全体静音');
   expect(root.querySelector('[aria-pressed=true]')?.textContent).toBe('不静音');
-  top.onBack?.();
-  expect([top.close.mock.calls.length, done()]).toEqual([1, []]);
+  panelPage.onBack?.();
+  expect([panelPage.close.mock.calls.length, done()]).toEqual([1, []]);
   await press('多于6人静音');
   await expect.element(page.getByText('已选择 多于6人静音')).toBeVisible();
   await press('返回');
@@ -49,12 +55,12 @@ test('a rejected option stays unticked', async () => {
   await expect.element(page.getByLabelText('不静音')).toBeChecked();
 });
 
-test('with several options, only the confirm button passes them on, in the order of ticking', async () => {
-  const { top, done } = show({ several: true, confirm: '添加' });
+test('if the user can tick several options, only the confirm button passes them to onDone, in the order of ticking', async () => {
+  const { panelPage, done } = show({ several: true, confirm: '添加' });
   await expect.element(page.getByText('添加')).toBeDisabled();
   for (const name of ['多于6人静音', '不静音', '全体静音', '多于6人静音'])
     await page.getByLabelText(name).click();
-  top.onBack?.();
+  panelPage.onBack?.();
   expect(done()).toEqual([]);
   await press('添加');
   expect(done()).toEqual([[0, 1]]);

@@ -69,8 +69,8 @@ export function ChoicePanel<T extends Option>(props: Props<T>) {
       isChoosing.current = false;
     }
     const others = chosen.value.filter(({ id }) => id !== option.id);
-    const isOff = several && others.length < chosen.value.length;
-    chosen.value = several ? [...others, ...(isOff ? [] : [option])] : [option];
+    const wasChosen = several && others.length < chosen.value.length;
+    chosen.value = several ? [...others, ...(wasChosen ? [] : [option])] : [option];
     hasPicked.current = true;
   };
   const isUnchanged =

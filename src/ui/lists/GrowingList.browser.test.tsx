@@ -18,9 +18,9 @@ const frames = async (count: number) => {
 /** Messages of different heights, in a list that is 400 pixels high. */
 function show(count: number) {
   const messages = signal(Array.from({ length: count }, (_, at) => at));
-  const drawn: number[] = [];
+  const rendered: number[] = [];
   const row = (message: number) => {
-    drawn.push(message);
+    rendered.push(message);
     return <p style={{ height: `${30 + (message % 7) * 20}px` }}>{message}</p>;
   };
   const Chat = () => (
@@ -34,13 +34,13 @@ function show(count: number) {
   const scroller = root.firstElementChild?.firstElementChild as HTMLElement;
   return {
     scroller,
-    drawn,
-    say: async (...more: number[]) => {
+    rendered,
+    addMessages: async (...more: number[]) => {
       messages.value = [...messages.value, ...more];
       await frames(2);
     },
     /** Returns the message at the upper or lower edge of the list. */
-    seen: (edge: 'top' | 'bottom') => {
+    messageAt: (edge: 'top' | 'bottom') => {
       const box = scroller.getBoundingClientRect();
       return document.elementFromPoint(box.left + 5, edge === 'top' ? box.top + 2 : box.bottom - 2)
         ?.textContent;
@@ -48,29 +48,29 @@ function show(count: number) {
   };
 }
 
-test('opens at the end of 10,000 messages and stays there; only a new message is rendered', async () => {
-  const { drawn, say, seen } = show(10_000);
-  expect(seen('bottom')).toBe('9999');
-  expect(drawn.length).toBeLessThan(60);
+test('opens at the end of 10,000 messages and stays there, and renders only a new message', async () => {
+  const { rendered, addMessages, messageAt } = show(10_000);
+  expect(messageAt('bottom')).toBe('9999');
+  expect(rendered.length).toBeLessThan(60);
   await frames(3);
-  drawn.length = 0;
-  await say(10_000);
-  expect(seen('bottom')).toBe('10000');
-  expect(drawn).toEqual([10_000]);
+  rendered.length = 0;
+  await addMessages(10_000);
+  expect(messageAt('bottom')).toBe('10000');
+  expect(rendered).toEqual([10_000]);
 });
 
 test('keeps the position of a user who has scrolled up, until they send a message', async () => {
-  const { scroller, say, seen } = show(1000);
+  const { scroller, addMessages, messageAt } = show(1000);
   for (let step = 0; step < 60; step++) {
-    const before = seen('top');
+    const before = messageAt('top');
     scroller.scrollBy(0, -300);
     await frames(2);
-    expect(Number(seen('top'))).toBeLessThan(Number(before));
-    expect(Number(seen('top'))).toBeGreaterThan(Number(before) - 11);
+    expect(Number(messageAt('top'))).toBeLessThan(Number(before));
+    expect(Number(messageAt('top'))).toBeGreaterThan(Number(before) - 11);
   }
-  const before = [seen('top'), seen('bottom')];
-  for (let message = 1000; message < 1060; message++) await say(message);
-  expect([seen('top'), seen('bottom')]).toEqual(before);
-  await say(-1, 1060);
-  expect(seen('bottom')).toBe('1060');
+  const before = [messageAt('top'), messageAt('bottom')];
+  for (let message = 1000; message < 1060; message++) await addMessages(message);
+  expect([messageAt('top'), messageAt('bottom')]).toEqual(before);
+  await addMessages(-1, 1060);
+  expect(messageAt('bottom')).toBe('1060');
 });

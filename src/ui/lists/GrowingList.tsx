@@ -8,8 +8,8 @@ interface Props<T> {
   /** New items are at the end. */
   items: readonly T[];
   /**
-   * Renders an item. `above` is the previous one. Called again only if one of them, `row`, or a signal that it read
-   * changes.
+   * Renders an item. `above` is the previous one. Called again only if one of these items, the function itself, or a
+   * signal that it has read changes.
    */
   row: (item: T, above: T | undefined) => ComponentChildren;
   /** A new item of this kind scrolls the list to its end, for example the user's own message. */

@@ -7,12 +7,12 @@ import { scrollerOf } from '../focus/scroller';
 import { Spinner } from '../small/Spinner';
 import styles from './PullToRefresh.module.css';
 
-/** The user has to pull down this far, in pixels. */
+/** How far the user has to pull down, in pixels. */
 const REFRESH_DISTANCE = 56;
 const RESULT_SHOWN_MS = 600;
 
 interface Props {
-  /** Returns `false` if it has failed. */
+  /** Resolves to `false` if it has failed. */
   onRefresh: () => Promise<unknown>;
   children: ComponentChildren;
 }
@@ -63,7 +63,7 @@ export function PullToRefresh({ onRefresh, children }: Props) {
         )}
       </div>
       {children}
-      {/* The content has just moved back up, under the user's finger. */}
+      {/* The content has just moved back up, so a tap could hit another row than the user meant. */}
       {state.value === 'idle' && <IgnoreEarlyTaps />}
     </div>
   );

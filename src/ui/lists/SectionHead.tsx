@@ -7,7 +7,7 @@ import type { Section } from './sections';
 interface Props extends Pick<Section<unknown>, 'title' | 'count' | 'note' | 'action'> {
   /** In `dh`. */
   height: number;
-  /** The head is sticky above scrolled rows. Arrow keys skip it then. */
+  /** The head stays at the top while its rows scroll behind it. Then arrow keys skip it. */
   isStuck: boolean;
   isFolded: boolean;
   onFold?: () => void;
@@ -22,11 +22,11 @@ export function SectionHead({ title, count, note, action, height, isStuck, isFol
       {note && <span class={styles.note}>{note}</span>}
     </>
   );
-  const look = `${styles.texts} ${count ? styles.counted : styles.plain}`;
+  const textsClass = `${styles.texts} ${count ? styles.counted : styles.plain}`;
   return (
     <header class={styles.head} style={{ height: `calc(${height} * var(--dh))` }} data-uncropped>
       {onFold ? (
-        <h2 class={look}>
+        <h2 class={textsClass}>
           <button
             type="button"
             class={styles.fold}
@@ -39,7 +39,7 @@ export function SectionHead({ title, count, note, action, height, isStuck, isFol
           </button>
         </h2>
       ) : (
-        <h2 class={look}>{texts}</h2>
+        <h2 class={textsClass}>{texts}</h2>
       )}
       {action && (
         <MyOnlyTextButton class={styles.action} data-harm tabIndex={tabIndex} onClick={action.run}>

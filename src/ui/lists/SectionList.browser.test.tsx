@@ -30,11 +30,11 @@ afterEach(() => {
   root.remove();
 });
 
-function show(sections: Section<string>[], look: Partial<ComponentProps<typeof SectionList<string>>> = {}) {
+function show(sections: Section<string>[], props: Partial<ComponentProps<typeof SectionList<string>>> = {}) {
   const shown = signal(sections);
   const List = () => (
     <Scope style={{ height: '400px', overflow: 'auto' }}>
-      <SectionList sections={shown.value} keyOf={(name) => name} rowHeight={60} row={button} {...look} />
+      <SectionList sections={shown.value} keyOf={(name) => name} rowHeight={60} row={button} {...props} />
     </Scope>
   );
   render(<List />, root);
@@ -45,7 +45,7 @@ const button = (name: string) => <button type="button">{name}</button>;
 const focused = () => document.activeElement?.textContent;
 const press = (key: string, times: number) => keys(`{${key}}`.repeat(times));
 
-test('renders a few of 5,000 rows, and arrow keys reach all rows and letters', async () => {
+test('renders only a few of 5,000 rows, and arrow keys reach all rows and letters', async () => {
   show([numbered('甲', 30), numbered('乙', 4970)], { hasIndexBar: true });
   expect(root.querySelectorAll('li').length).toBeLessThan(60);
   await press('ArrowDown', 40);
@@ -61,7 +61,7 @@ test('renders a few of 5,000 rows, and arrow keys reach all rows and letters', a
   expect(focused()).toBe('甲0');
 });
 
-test('renders a few of 5,000 sections; Enter folds one, and arrow keys skip sticky heads', async () => {
+test('renders only a few of 5,000 sections; Enter folds one, and arrow keys skip sticky heads', async () => {
   const all = Array.from({ length: 5000 }, (_, at) => ({
     ...numbered(`组${at}-`, 3),
     key: at,
@@ -90,18 +90,18 @@ test('renders its rows while the page is still sliding in from below', async () 
 
 test('renders only the row that has changed', async () => {
   const muted = new Map(['甲', '乙', '丙'].map((name) => [name, signal(false)]));
-  const drawn: string[] = [];
+  const rendered: string[] = [];
   const row = (name: string) => {
-    drawn.push(name);
+    rendered.push(name);
     return <p>{muted.get(name)?.value ? '静音' : name}</p>;
   };
   const shown = show([{ items: ['甲', '乙'] }], { row });
-  drawn.length = 0;
+  rendered.length = 0;
   (muted.get('乙') as Signal<boolean>).value = true;
   await expect.poll(() => root.textContent).toBe('甲静音');
   shown.value = [{ items: ['丙', '甲', '乙'] }];
   await expect.poll(() => root.textContent).toBe('丙甲静音');
-  expect(drawn).toEqual(['乙', '丙']);
+  expect(rendered).toEqual(['乙', '丙']);
 });
 
 test('keeps the visible rows in place when others are added above', async () => {
@@ -182,12 +182,12 @@ test('on a TV, the focused row stays in view when others are added above', async
   const list = numbered('甲', 20);
   const shown = show([list]);
   await press('ArrowDown', 2);
-  const port = root.firstElementChild as HTMLElement;
+  const scroller = root.firstElementChild as HTMLElement;
   const bottom = () =>
-    document.activeElement!.getBoundingClientRect().bottom - port.getBoundingClientRect().bottom;
+    document.activeElement!.getBoundingClientRect().bottom - scroller.getBoundingClientRect().bottom;
   while (bottom() < -100) await press('ArrowDown', 1);
   const before = focused();
-  expect(port.scrollTop).toBe(0);
+  expect(scroller.scrollTop).toBe(0);
   shown.value = [{ ...list, items: ['新', '又新', ...list.items] }];
   await expect.poll(() => root.querySelector('li')?.textContent).toBe('新');
   expect(focused()).toBe(before);

@@ -56,11 +56,11 @@ export function SectionList<T>(props: ListProps<T>) {
   /** The number of sections that start above the upper edge. Their heads are sticky. */
   const startedAbove = useSignal(0);
 
-  /** Returns how far the list has scrolled. 0 if it doesn't scroll, since its page may still be sliding in. */
+  /** Returns how far the list has scrolled, or 0 if nothing around it can scroll. */
   const scrollTop = () => {
     const element = list.current as HTMLElement;
-    const port = scrollerOf(element);
-    return port ? port.getBoundingClientRect().top - element.getBoundingClientRect().top : 0;
+    const scroller = scrollerOf(element);
+    return scroller ? scroller.getBoundingClientRect().top - element.getBoundingClientRect().top : 0;
   };
   useEffect(() => {
     const measure = () => {
@@ -79,7 +79,8 @@ export function SectionList<T>(props: ListProps<T>) {
     return () => abortController.abort();
   }, [places, step]);
 
-  // The browser's scroll anchoring works only after the list was scrolled. On a TV, the focused row must stay in view.
+  // On a TV, the focused row stays in view when rows are added above it. The browser's scroll anchoring ensures that
+  // only after the list was scrolled.
   useLayoutEffect(() => {
     const focused = document.activeElement;
     if (isTv.value && list.current?.contains(focused)) focused?.scrollIntoView({ block: 'nearest' });
@@ -120,7 +121,7 @@ export function SectionList<T>(props: ListProps<T>) {
   const rendered = places.slice(first).filter(({ top }) => top < to);
   const end = places[places.length - 1]?.end ?? 0;
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the rows
+    // biome-ignore lint/a11y/noStaticElementInteractions: it handles keys for its rows
     <div
       ref={list}
       class={`${styles.list} ${hasIndexBar ? styles.indexed : ''}`}

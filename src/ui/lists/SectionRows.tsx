@@ -9,7 +9,7 @@ interface RowProps<T> {
   row: (item: T) => ComponentChildren;
 }
 const Content = <T,>({ item, row }: RowProps<T>) => <>{row(item)}</>;
-/** Preact doesn't render an element again if it gets the same one. */
+/** Renders a row again only if `item` or `row` has changed, because Preact skips an element that is the same object. */
 const Row = <T,>({ item, row }: RowProps<T>) => useMemo(() => <Content item={item} row={row} />, [item, row]);
 
 interface Props<T> extends Omit<RowProps<T>, 'item'> {

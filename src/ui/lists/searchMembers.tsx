@@ -20,9 +20,9 @@ interface Search<T> extends Omit<ListProps<T>, 'sections' | 'row'> {
   placeholder?: string;
   /** Shown if no member matches. */
   emptyText?: string;
-  /** A signal of the caller keeps the typed text for the next search. */
+  /** Pass a signal to keep the typed text for the next search. */
   text?: Signal<string>;
-  /** Closes the search. */
+  /** The search closes when this signal aborts. */
   owner?: AbortSignal;
 }
 

@@ -1,7 +1,7 @@
 export type Key = string | number;
 
 export interface Section<T> {
-  /** The title by default. */
+  /** Identifies the section. By default, its title does. */
   key?: Key;
   /** The sticky head. Without a title, the section is a plain list. */
   title?: string;
@@ -12,7 +12,7 @@ export interface Section<T> {
   /** A button at the right edge of the head. */
   action?: { title: string; run: () => void };
   items: readonly T[];
-  /** The user can drag the rows. Called with the dropped row and the one below it, `undefined` at the end. */
+  /** Lets the user drag rows. Called with the dropped row and the one that follows it now, `undefined` at the end. */
   onMove?: (row: Key, before: Key | undefined) => void;
 }
 
@@ -44,12 +44,12 @@ export function layOutSections<T>(
   });
 }
 
-/** Returns the index of the section at a height. Above or below the list, that is the first or last one. */
+/** Returns the index of the section at position `y`. If `y` is outside the list, returns the first or the last one. */
 export function sectionIndexAt(places: readonly SectionLayout<unknown>[], y: number): number {
   const at = places.findIndex(({ end }) => end > y + 1);
   return Math.max(0, at < 0 ? places.length - 1 : at);
 }
 
-/** Returns the index that a row gets if it is dropped at a height. */
+/** Returns the index that a row gets if it is dropped at position `top`. */
 export const slotAt = ({ start, items }: SectionLayout<unknown>, top: number, rowPixels: number): number =>
   Math.max(0, Math.min(items.length - 1, Math.round((top - start) / rowPixels)));

@@ -14,12 +14,12 @@ export interface DraggedRow {
 }
 
 const LONG_PRESS_MS = 400;
-/** A shorter move is a click, in pixels. */
+/** A shorter movement is a click, in pixels. */
 const DRAG_DISTANCE = 6;
 /** The list scrolls while the pointer is this close to its edge, in pixels. */
 const SCROLL_MARGIN = 50;
 
-/** Lets the user drag rows, by mouse at once, by touch after a long press. Meanwhile, other rows may come and go. */
+/** Lets the user drag rows, by mouse at once, by touch after a long press. Other rows may change during that. */
 export function useDragging<T>(
   list: RefObject<HTMLElement | null>,
   places: readonly SectionLayout<T>[],

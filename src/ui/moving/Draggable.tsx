@@ -9,7 +9,7 @@ export interface Position {
   y: number;
 }
 
-/** A shorter move is a tap, in pixels. */
+/** A shorter movement is a tap, in pixels. */
 const DRAG_DISTANCE = 6;
 
 const clamp = (value: number) => Math.min(1, Math.max(0, value));

@@ -8,7 +8,7 @@ interface Props {
 }
 
 /** A text of limited height. If it needs scrolling, it can get the focus, so that arrow keys scroll it. */
-export function LongText({ class: look, children }: Props) {
+export function LongText({ class: className, children }: Props) {
   const container = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = container.current as HTMLDivElement;
@@ -20,7 +20,7 @@ export function LongText({ class: look, children }: Props) {
     return () => sizes.disconnect();
   }, []);
   return (
-    <div ref={container} class={`${styles.container} ${look ?? ''}`} role="document">
+    <div ref={container} class={`${styles.container} ${className ?? ''}`} role="document">
       <div>{children}</div>
     </div>
   );

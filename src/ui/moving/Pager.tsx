@@ -7,13 +7,13 @@ import styles from './Pager.module.css';
 
 /**
  * The browser sends the events of a touch to the element where it started, also after Preact has removed that element.
- * Then this function passes the events on to `port`.
+ * Then this function passes the events on to `viewport`.
  */
-function forwardTouch({ target }: Event, port: HTMLElement) {
+function forwardTouch({ target }: Event, viewport: HTMLElement) {
   const touch = new AbortController();
   const forward = (event: Event) => {
     if (event.type !== 'touchmove') touch.abort();
-    if (!port.contains(target as Element)) port.dispatchEvent(new TouchEvent(event.type, event));
+    if (!viewport.contains(target as Element)) viewport.dispatchEvent(new TouchEvent(event.type, event));
   };
   for (const type of ['touchmove', 'touchend', 'touchcancel'])
     target?.addEventListener(type, forward, { signal: touch.signal });
@@ -22,12 +22,12 @@ function forwardTouch({ target }: Event, port: HTMLElement) {
 interface Props {
   label: string;
   count: number;
-  /** The visible page. Changes when the user turns the page, and turns it when the owner changes it. */
+  /** The index of the visible page. The pager updates it, and the parent component may set it. */
   index: Signal<number>;
   /** Renders a page. Called only for the visible page and its neighbours. */
   page: (index: number) => ComponentChildren;
   onPress?: () => void;
-  /** -1 if the owner handles the keys and sets `index`. */
+  /** -1 if the parent component handles the keys and sets `index`. */
   tabIndex?: number;
 }
 
@@ -43,7 +43,7 @@ export function Pager({
   onPress,
   tabIndex = count > 1 || onPress ? 0 : -1,
 }: Props) {
-  const port = useRef<HTMLElement>(null);
+  const viewport = useRef<HTMLElement>(null);
   const current = index.value;
   /** The number of neighbours rendered on each side. The visible page is rendered first. */
   const neighbours = useSignal(0);
@@ -52,12 +52,12 @@ export function Pager({
     const cancel = clock.after(0, () => {
       neighbours.value = 1;
     });
-    const embla = EmblaCarousel(port.current as HTMLElement, {
+    const embla = EmblaCarousel(viewport.current as HTMLElement, {
       startIndex: index.peek(),
       watchResize: false,
       watchDrag: (_, event) => {
         if ((event.target as Element).closest('[data-movable]')) return false;
-        if (event.type === 'touchstart') forwardTouch(event, port.current as HTMLElement);
+        if (event.type === 'touchstart') forwardTouch(event, viewport.current as HTMLElement);
         return true;
       },
       watchSlides: () => {
@@ -77,13 +77,15 @@ export function Pager({
       if (embla.internalEngine().scrollBody.settled()) reInit();
     };
     embla.on('pointerUp', reInitAtRest).on('settle', reInitAtRest);
-    /** All pages are as wide as the pager. Embla would observe each of them, which is slow with a hundred pages. */
+    /**
+     * The width of the pager and of each page. Embla would observe every page, which is slow with a hundred of them.
+     */
     let width: number | undefined;
     const resizes = new ResizeObserver(([entry]) => {
       const now = entry?.contentRect.width;
-      // Below another page, the pager is hidden and has no width.
+      // Behind another page, the pager is hidden and has no width.
       if (!now) return;
-      // At once, otherwise the videos of the page would be out of view for a moment.
+      // Doesn't wait until the pager is at rest, otherwise the videos of the page would be out of view for a moment.
       needsReInit ||= width !== undefined && width !== now;
       width = now;
       reInit();
@@ -104,8 +106,8 @@ export function Pager({
 
   return (
     <section
-      ref={port}
-      class={styles.port}
+      ref={viewport}
+      class={styles.viewport}
       aria-label={label}
       aria-roledescription="翻页"
       tabIndex={tabIndex}

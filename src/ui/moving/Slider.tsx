@@ -14,7 +14,7 @@ interface Props {
   onChange: (value: number) => void;
   /** Formats a value. Shown while the user moves the thumb. */
   text: (value: number) => string;
-  /** The part that has been loaded. */
+  /** Up to which value the recording has been loaded. */
   loaded?: number;
   disabled?: boolean;
 }
@@ -24,7 +24,7 @@ const KEY_RELEASE_MS = 500;
 
 /** Chooses a value between 0 and `max` by touch, mouse or keys. */
 export function Slider({ label, value, max, step, onChange, text, loaded = 0, disabled }: Props) {
-  /** The position that the user has chosen, until `value` follows. */
+  /** The value that the user has chosen, until the `value` prop has changed as well. */
   const chosen = useSignal<number | undefined>(undefined);
   const isHeld = useSignal(false);
   const stopTimer = useRef(() => {});

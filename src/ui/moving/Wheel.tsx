@@ -11,7 +11,7 @@ interface Props {
   label: string;
   items: readonly string[];
   index: number;
-  /** The owner may reject the item, or choose another one, through `index`. */
+  /** The parent component accepts the item by passing its `index`. Otherwise, the wheel turns back. */
   onChange: (index: number) => void;
   /** By touch and mouse, the first item follows the last one. */
   loops?: boolean;
@@ -22,7 +22,7 @@ interface Props {
 const ITEM_HEIGHT = 40;
 /** The wheel has stopped when it hasn't scrolled for this time. */
 const STOPPED_AFTER_MS = 120;
-/** The user turns a wheel by fewer items at once. */
+/** The user can't turn a wheel by more items without stopping. */
 const MAX_TURN = 100;
 
 /**
@@ -35,7 +35,7 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
   const isTouched = useRef(false);
   const currentIndex = useRef(index);
   currentIndex.current = index;
-  /** Changes each time the wheel stops, so that it turns back if the owner has rejected the item. */
+  /** Changes each time the wheel stops, so that it turns back if the parent component has rejected the item. */
   const stops = useSignal(0);
   const height = ITEM_HEIGHT * units.value.dh;
   // A looping wheel has many copies of its items. When it stops, it returns to the copy in the middle.
@@ -78,7 +78,7 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
     if (!step) return;
     event.preventDefault();
     if (items[index + step]) choose(index + step);
-    // By then, the component has been rendered again if the owner has accepted the item.
+    // Waits until the wheel has been rendered again. If `index` is the same as before, there is no further item.
     queueMicrotask(() => {
       if (currentIndex.current === index && !event.repeat) moveFocus(step < 0 ? 'up' : 'down');
     });

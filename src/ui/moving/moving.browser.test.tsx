@@ -24,7 +24,7 @@ afterEach(() => {
   root.remove();
 });
 
-test('a dragged element stays inside and ends in a corner; dragging causes no click', () => {
+test('a dragged element stays inside its area and ends in a corner; dragging causes no click', () => {
   const place = signal({ x: 1, y: 1 });
   let pressed = 0;
   render(
@@ -59,7 +59,7 @@ test('a dragged element stays inside and ends in a corner; dragging causes no cl
   expect(pressed).toBe(2);
 });
 
-test('a wheel turns by touch, by keys and by its owner', async () => {
+test('a wheel turns by touch, by keys, and when the `index` prop changes', async () => {
   const index = signal(3);
   const Month = () => (
     <Wheel
@@ -83,7 +83,7 @@ test('a wheel turns by touch, by keys and by its owner', async () => {
   await expect.poll(() => Math.round(wheel.scrollTop / item)).toBe(5);
 });
 
-test('a looping wheel turns past its ends, and shows the item that the owner chooses instead', async () => {
+test('a looping wheel turns past its ends, and turns on if the parent component chooses another item', async () => {
   const index = signal(0);
   const Seconds = () => (
     <Wheel
@@ -109,7 +109,7 @@ test('a looping wheel turns past its ends, and shows the item that the owner cho
   expect(index.value).toBe(3);
 });
 
-test('a slider reports the value when the thumb is released, and shows it until the value follows', async () => {
+test('a slider reports its value when the thumb is released, and keeps it until the `value` prop has changed as well', async () => {
   const time = new TestTime();
   const position = signal(30);
   const reported: number[] = [];
@@ -141,7 +141,7 @@ test('a slider reports the value when the thumb is released, and shows it until 
   expect(reported).toEqual([40, 65]);
 });
 
-test('a pager turns by keys, renders only neighbours, and keeps its page when it is resized, hidden or has fewer pages', async () => {
+test('a pager turns by keys, renders only the visible page and its neighbours, and keeps its page when it is resized, hidden or has fewer pages', async () => {
   const index = signal(0);
   const count = signal(30);
   const Gallery = () => <Pager label="画廊" count={count.value} index={index} page={(at) => <i>{at}</i>} />;

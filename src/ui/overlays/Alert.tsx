@@ -6,10 +6,12 @@ import styles from './Alert.module.css';
 import barrier from './barrier.module.css';
 import { openLayer } from './Layers';
 
-/** The delay between the closing of an alert and its result, so that the user sees the page below before it changes. */
+/**
+ * The delay between the closing of an alert and its result, so that the user sees the page behind it before it changes.
+ */
 const RESULT_DELAY_MS = 500;
 
-/** The open alerts, and those whose result is still delayed, with the `abortSignal` of each. */
+/** The `abortSignal` of each open alert, by its question. Also contains closed alerts whose result is still delayed. */
 const openAlerts = new Map<string, AbortSignal | undefined>();
 
 /**
@@ -36,7 +38,6 @@ interface AlertButton {
   press: () => void;
   /** Has the focus at first, so that Enter presses it. */
   main?: boolean;
-  /** A click does nothing. */
   isDisabled?: boolean;
   color?: string;
 }

@@ -33,7 +33,7 @@ const text = async () => {
   return root.textContent;
 };
 
-test('there is one busy indicator, and closing it closes nothing else', async () => {
+test('shows only one busy indicator at a time, and closing it closes nothing else', async () => {
   navigation.show('/below', () => null);
   const page = navigation.show('/page', () => null);
   const first = showBusy('请求中...');
@@ -61,7 +61,7 @@ test('shows no busy indicator for requests of a sign-in that has ended', async (
   expect(stop).not.toHaveBeenCalled();
 });
 
-test('a call covers the dialog of the page below until it ends', async () => {
+test('an incoming call covers an open page and its dialog until the call ends', async () => {
   navigation.show('/below', () => null);
   const form = navigation.show('/form', () => null);
   showAlert({ content: '放弃？', confirm: '继续编辑' }, form.signal);
@@ -99,7 +99,7 @@ test("an alert returns its result 500 ms after closing, and can't be opened agai
   }
 });
 
-test('a notice stays above later alerts and disappears after 2 s', async () => {
+test('a notice stays in front of later alerts and disappears after 2 s', async () => {
   showNotice('操作失败', 'fail');
   showAlert({ content: '重试？', confirm: '重试' });
   expect(await text()).toBe('重试？重试操作失败');

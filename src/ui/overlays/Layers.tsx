@@ -12,7 +12,7 @@ import styles from './Layers.module.css';
 interface Layer {
   id: number;
   content: ComponentChildren;
-  /** The page that the layer belongs to. Without one, the layer stays above all pages. */
+  /** The page that the layer belongs to. Without one, the layer stays in front of all pages. */
   page?: Page;
 }
 
@@ -21,7 +21,9 @@ const notices = signal<readonly Layer[]>([]);
 let lastId = 0;
 
 const topPage = () => navigation.pages.value[navigation.pages.value.length - 1];
-/** Example: a call arrives while the user chooses a time for the form below. */
+/**
+ * Whether a newer page covers a layer and its page. Example: a call arrives while the user chooses a time in a form.
+ */
 const isCovered = (page: Page | undefined) => page !== undefined && page !== topPage();
 
 /** Adds a layer. Returns a function that removes it. */
@@ -34,9 +36,10 @@ function addTo(list: typeof layers, content: ComponentChildren, page?: Page) {
 }
 
 /**
- * Opens a dialog or menu above the pages. It closes by its own `close`, by Escape or the back key, or with
- * `abortSignal`. If that is the signal of the top page, pages that open later cover both. Returns the value passed to `close`. If the user hasn't opened it (`isRequested`), it ignores taps and
- * Escape at first, because they were meant for the page below.
+ * Opens a dialog or menu in front of the pages, and returns the value passed to `close`. Escape, the back key and
+ * `abortSignal` close it, too. With the signal of the top page, it belongs to that page, and pages that open later
+ * cover it. `isRequested`: the user has opened it by a press. Otherwise it ignores taps and Escape at first, because
+ * they were meant for the page behind it.
  */
 export function openLayer<T>(
   render: (close: (result?: T) => void) => ComponentChildren,
@@ -73,7 +76,7 @@ export function openLayer<T>(
 /** Returns the signal of the top page. Menus use it to close with their page. */
 export const topPageSignal = () => topPage()?.signal;
 
-/** Shows something above everything else for a limited time. It doesn't take the focus. */
+/** Shows `content` in front of everything else for a limited time. It doesn't take the focus. */
 export async function showBriefly(content: ComponentChildren, ms: number) {
   const remove = addTo(notices, content);
   await clock.sleep(ms);
@@ -86,7 +89,7 @@ const renderLayer = ({ id, content, page }: Layer) => (
   </IsCovered.Provider>
 );
 
-/** Everything above the pages. Rendered once, after them. */
+/** All open dialogs, menus and notices. Rendered once, after the pages, so that it is in front of them. */
 export const Layers = () => (
   <>
     {layers.value.map(renderLayer)}

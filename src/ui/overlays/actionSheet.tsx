@@ -11,7 +11,9 @@ export interface Action {
   checked?: boolean;
 }
 
-/** Opens a sheet of actions from below, with 取消. The chosen action runs after the sheet has closed. */
+/**
+ * Opens a sheet of actions at the lower edge of the screen, with 取消. The chosen action runs after the sheet has closed.
+ */
 export async function showActionSheet(
   title: string,
   actions: readonly Action[],

@@ -7,7 +7,7 @@ import box from './box.module.css';
 import styles from './busy.module.css';
 import { openLayer } from './Layers';
 
-/** Closes the busy indicator that is open. */
+/** Aborting it closes the busy indicator that is open. */
 let current: AbortController | undefined;
 
 export const LoadingDialog = ({ title }: { title: string }) => (
@@ -18,9 +18,9 @@ export const LoadingDialog = ({ title }: { title: string }) => (
 );
 
 /**
- * Shows the busy indicator and closes an earlier one. Returns a function that closes it. The user can close it by a
- * tap, then the work continues. Escape also closes it and calls `cancel`. It closes when the sign-in ends, because requests don't
- * return after that.
+ * Shows the busy indicator and closes an earlier one. Returns a function that closes it. The user can also close it by
+ * a tap, which doesn't stop the work, or by Escape, which calls `cancel`. It also closes when the sign-in ends, because
+ * requests don't return after that.
  */
 export function showBusy(title = '请求中...', cancel = () => {}): () => void {
   current?.abort();
@@ -45,7 +45,7 @@ export function showBusy(title = '请求中...', cancel = () => {}): () => void 
   return () => indicator.abort();
 }
 
-/** A request that changes something usually takes 500 ms. */
+/** Longer than most requests take. One that changes something usually takes 500 ms. */
 const SHOW_AFTER_MS = 1100;
 
 /** Shows the busy indicator only if the work takes longer than usual. */

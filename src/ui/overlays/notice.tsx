@@ -6,7 +6,7 @@ import { showBriefly } from './Layers';
 const ICONS = { complete: CircleCheck, fail: CircleX, warning: CircleAlert };
 const SHOWN_MS = 2000;
 
-/** Shows a result above everything else for 2 s. Resolves when the notice has disappeared. */
+/** Shows a result in front of everything else for 2 s. Resolves when the notice has disappeared. */
 export function showNotice(text: string, icon?: keyof typeof ICONS): Promise<void> {
   return showBriefly(
     <div class={box.box}>

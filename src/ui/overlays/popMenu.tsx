@@ -21,7 +21,7 @@ const MARGIN = 8;
 
 interface Options {
   header?: string;
-  /** Closes the menu. By default, it closes with the top page. */
+  /** The menu closes when this signal aborts. By default, it closes with the top page. */
   owner?: AbortSignal;
 }
 

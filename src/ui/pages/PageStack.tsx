@@ -8,7 +8,7 @@ import styles from './PageStack.module.css';
 
 interface Props {
   page: Page;
-  /** Below a page that isn't an overlay. */
+  /** A later page covers this one, or will cover it once it has loaded. */
   isCovered: boolean;
   isHidden: boolean;
 }
@@ -21,12 +21,12 @@ function StackPage({ page, isCovered, isHidden }: Props) {
   useLayoutEffect(() => {
     if (isLoaded) page.markRendered();
   }, [page, isLoaded]);
-  // The page below stays visible while this one is loading.
+  // The previous page stays visible while this one is loading.
   const background = page.overlay || !isLoaded ? styles.overlay : '';
   const transition = isLoaded && !hasOpened ? styles[page.transition] : '';
   return (
     <Scope
-      class={`${styles.page} ${background} ${transition} ${page.isCaptured ? styles.filmed : ''}`}
+      class={`${styles.page} ${background} ${transition} ${page.isCaptured ? styles.captured : ''}`}
       hidden={isHidden}
       aria-hidden={isCovered}
       aria-busy={!isLoaded}
@@ -49,8 +49,8 @@ function StackPage({ page, isCovered, isHidden }: Props) {
 }
 
 /**
- * Renders all open pages above each other. A page stays visible below an overlay, and below a page that is still
- * loading. All pages stay mounted. The background is transparent while the host app shows its own screen below.
+ * Renders all open pages, the newest in front. A page stays visible behind an overlay, and behind a page that is still
+ * loading. All pages stay mounted. The background is transparent while the host app shows its own screen behind ours.
  */
 export function PageStack() {
   const pages = navigation.pages.value;

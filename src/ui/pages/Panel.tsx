@@ -20,7 +20,7 @@ interface Props extends PanelFrameProps {
 
 /** A panel with a title bar. */
 export function Panel({ subtitle, back, leading, actions, showDivider = true, ...props }: Props) {
-  const { class: look, children, ...frame } = props;
+  const { class: className, children, ...frame } = props;
   const icon = back ? (
     <MyOnlyIconButton icon={ChevronLeft} size={26} label="返回" onClick={back} />
   ) : (
@@ -32,7 +32,7 @@ export function Panel({ subtitle, back, leading, actions, showDivider = true, ..
         {subtitle && <p class={styles.subtitle}>{subtitle}</p>}
         <TitleBand title={frame.title} left={leading ?? icon} right={actions} />
       </header>
-      <div class={`${styles.body} ${look ?? ''}`}>{children}</div>
+      <div class={`${styles.body} ${className ?? ''}`}>{children}</div>
     </PanelFrame>
   );
 }

@@ -13,12 +13,15 @@ export interface PanelFrameProps {
    * both by dragging them down. By default, a panel covers nearly the whole screen.
    */
   height?: 'content' | 'half';
-  /** Opens from below on every device. The route needs the transition `up`. */
+  /** Slides up from the lower edge on every device. The route needs the transition `up`. */
   isSheet?: boolean;
   children: ComponentChildren;
 }
 
-/** A panel above a page: from below on a phone, in the right half on pads and TVs. A tap beside it closes it. */
+/**
+ * A panel that covers a part of the page. It slides up on a phone, and fills the right half on pads and TVs. A tap
+ * outside closes it.
+ */
 export function PanelFrame({ page, title, height, isSheet, children }: PanelFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
   /** Whether the user is scrolling. The browser also scrolls by itself, for example when the content grows. */
@@ -32,12 +35,13 @@ export function PanelFrame({ page, title, height, isSheet, children }: PanelFram
     element.scrollTop = height === 'half' ? element.clientHeight / 2 : element.scrollHeight;
   };
   const onScrolledDown = () => (isDragged.current ? page.close() : scrollUp());
-  const look = isPad.value && !isSheet ? styles.side : height ? `${styles.draggable} ${styles[height]}` : '';
-  useLayoutEffect(scrollUp, [look]);
+  const layoutClass =
+    isPad.value && !isSheet ? styles.side : height ? `${styles.draggable} ${styles[height]}` : '';
+  useLayoutEffect(scrollUp, [layoutClass]);
   return (
     <div
       ref={frame}
-      class={`${styles.frame} ${look}`}
+      class={`${styles.frame} ${layoutClass}`}
       onTouchStart={setDragged(false)}
       onTouchMove={setDragged(true)}
       onWheel={setDragged(true)}

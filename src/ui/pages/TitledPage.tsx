@@ -11,9 +11,9 @@ interface Props extends AppBarProps {
 }
 
 /** A page with a title bar and scrolling content. */
-export const TitledPage = ({ class: look, children, footer, ...bar }: Props) => (
+export const TitledPage = ({ class: className, children, footer, ...bar }: Props) => (
   <BaseScaffold>
-    <div class={`${styles.page} ${look ?? ''}`}>
+    <div class={`${styles.page} ${className ?? ''}`}>
       <MyAppBar {...bar} />
       <main class={styles.body}>{children}</main>
       {footer && <footer class={styles.footer}>{footer}</footer>}

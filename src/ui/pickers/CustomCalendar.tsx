@@ -9,7 +9,7 @@ import { DayGrid } from './DayGrid';
 interface Props {
   /** The first day that the user can choose. */
   first: Date;
-  /** The last one. */
+  /** The last day that the user can choose. */
   last: Date;
   chosen: Date;
   /** Gets midnight of the chosen day. */
@@ -34,7 +34,7 @@ export function CustomCalendar({ first, last, chosen, onChange }: Props) {
     string,
     string,
   ];
-  const page = (month: number) => {
+  const renderMonth = (month: number) => {
     const start = dayOf(month, 1);
     return (
       <DayGrid
@@ -72,7 +72,7 @@ export function CustomCalendar({ first, last, chosen, onChange }: Props) {
         ))}
       </div>
       <div class={styles.days}>
-        <Pager label="月份" count={months} index={index} page={page} tabIndex={-1} />
+        <Pager label="月份" count={months} index={index} page={renderMonth} tabIndex={-1} />
       </div>
     </div>
   );

@@ -4,7 +4,7 @@ import { showPicker } from './picker';
 import { durationOf } from './startTimes';
 
 interface Props {
-  /** The duration. The wheels can't show a day or more, but it stays unless the user turns a wheel. */
+  /** The duration. The wheels can't show a day or more, but only change it when the user turns one. */
   minutes: number;
   onChange: (minutes: number) => void;
   units?: readonly [hours: string, minutes: string];
@@ -41,7 +41,7 @@ export function DatePickOnlyTime({
   );
 }
 
-/** The same in a sheet, for a TV. Returns `undefined` if the user cancels. */
+/** Opens the two wheels in a sheet, for a TV. Returns the minutes, or `undefined` if the user cancels. */
 export const showTvTimePick = (minutes: number) =>
   showPicker('选择时长', minutes, (chosen) => (
     <DatePickOnlyTime

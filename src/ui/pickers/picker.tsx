@@ -25,7 +25,7 @@ function onKeyDown(event: KeyboardEvent) {
   focusOn(beside);
 }
 
-/** A sheet from below with 取消, a title and 确定. A tap beside it does nothing. */
+/** A sheet at the lower edge of the screen, with 取消, a title and 确定. A tap outside does nothing. */
 export const PickerSheet = ({ title, onCancel, onConfirm, children }: SheetProps) => (
   <Scope class={styles.barrier} role="dialog" aria-modal aria-label={title} onKeyDown={onKeyDown}>
     <div class={styles.sheet}>

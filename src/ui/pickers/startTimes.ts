@@ -1,6 +1,6 @@
 import { daysInMonth } from '../../core/dates';
 
-/** A meeting can be scheduled from this time ahead. */
+/** A scheduled meeting starts at least this long after now. */
 const MIN_LEAD_MS = 30 * 60_000;
 
 /** Returns year, month, day, hour and minute, for five wheels. */
@@ -26,7 +26,7 @@ export function changePart(date: Date, part: number, value: number, now: number)
   return changed < earliestStart(now) ? earliestStart(now) : changed;
 }
 
-/** Whether a date is more than half an hour ahead to the second, as the host app requires. */
+/** Whether a date is more than half an hour ahead. Seconds count, because the host app checks them as well. */
 export const isAllowedStart = (date: Date, now: number) => date.getTime() > now + MIN_LEAD_MS;
 
 /** Returns the first whole minute for which `isAllowedStart` is true. */

@@ -17,7 +17,8 @@ export interface SwitchRow extends RowTexts {
 const MAX_UPDATE_DELAY_MS = 1000;
 
 /**
- * A switch. It shows the position that the user has chosen until `switchOn` follows, or until the change is rejected.
+ * A switch. It shows the position that the user has chosen until `switchOn` has changed as well, or until the change is
+ * rejected.
  */
 export function MySwitch({ switchOn, switchChange, switchDisabled, ...texts }: SwitchRow) {
   const chosen = useSignal<{ on: boolean } | undefined>(undefined);

@@ -36,7 +36,7 @@ function Below({ children, close }: { children: ComponentChildren; close: () => 
     close();
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its keys belong to the wheels
+    // biome-ignore lint/a11y/noStaticElementInteractions: it handles keys for its wheels
     <div ref={block} class={styles.below} onKeyDown={onKeyDown}>
       {children}
     </div>
@@ -65,14 +65,14 @@ export function Value({
     open.value = key;
     onOpen?.();
   };
-  const look = `${styles.value} ${isOpen ? styles.open : ''}`;
+  const valueClass = `${styles.value} ${isOpen ? styles.open : ''}`;
   const expanded = below && isOpen;
   return (
     <>
       {checked === undefined ? (
         <button type="button" class={styles.row} aria-expanded={expanded} onClick={press}>
           <Titles {...texts} />
-          <span class={look}>{value}</span>
+          <span class={valueClass}>{value}</span>
         </button>
       ) : (
         <div class={`${styles.row} ${styles.split}`}>
@@ -85,7 +85,7 @@ export function Value({
             <span class={styles.mark}>{checked && <Icon icon={Check} class={styles.tick} />}</span>
             <Titles {...texts} />
           </button>
-          <button type="button" class={look} aria-expanded={expanded} onClick={press}>
+          <button type="button" class={valueClass} aria-expanded={expanded} onClick={press}>
             {value}
           </button>
         </div>

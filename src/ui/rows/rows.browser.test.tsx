@@ -30,7 +30,7 @@ const press = async (name: string) => {
   await rendered();
 };
 
-test('a switch shows the chosen position until the value follows, the change is rejected, or 1 s is over', async () => {
+test('a switch shows the chosen position until `switchOn` has changed, the change is rejected, or 1 s is over', async () => {
   const value = signal(false);
   let respond: (accepted: unknown) => void = () => {};
   const save = () =>
@@ -62,7 +62,7 @@ test('a switch shows the chosen position until the value follows, the change is 
   expect(await isOnAfter(undefined, 1)).toBe(true);
 });
 
-test('one picker is open at a time, and none after its row was removed', async () => {
+test('only one picker is open at a time, and it closes when its row is removed', async () => {
   const limited = signal(true);
   const row = (title: string) => ({ title, value: '', below: () => <i>{title}的滚轮</i> });
   show(() => <RowSection rows={[row('提醒'), limited.value && row('时长')]} />);

@@ -9,13 +9,13 @@ interface Props {
   class?: string;
 }
 
-export const CheckBox = ({ checked, onChange, children, class: look }: Props) => (
-  <label class={`${styles.option} ${look ?? ''}`}>
+export const CheckBox = ({ checked, onChange, children, class: className }: Props) => (
+  <label class={`${styles.option} ${className ?? ''}`}>
     <input
       type="checkbox"
       checked={checked}
       onChange={({ currentTarget }) => {
-        // Undoes the browser's change, because the owner may reject it.
+        // Undoes the browser's change, because the parent component may reject it.
         currentTarget.checked = checked;
         onChange(!checked);
       }}

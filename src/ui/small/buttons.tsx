@@ -10,8 +10,8 @@ type IconProps = Omit<Props, 'icon' | 'aria-label'> & {
 };
 
 const buttonOf = (kind: string | undefined) =>
-  function KitButton({ class: look, ...rest }: Props) {
-    return <button type="button" {...rest} class={`${kind} ${look ?? ''}`} />;
+  function StyledButton({ class: className, ...rest }: Props) {
+    return <button type="button" {...rest} class={`${kind} ${className ?? ''}`} />;
   };
 
 /** A filled button. Red, unless its class has another colour. */
@@ -35,10 +35,10 @@ export const MyOnlyIconButton = ({
   icon,
   size,
   label,
-  class: look,
+  class: className,
   ...rest
 }: IconProps & { label: string }) => (
-  <button type="button" {...rest} class={`${styles.icon} ${look ?? ''}`} aria-label={label}>
+  <button type="button" {...rest} class={`${styles.icon} ${className ?? ''}`} aria-label={label}>
     <Icon icon={icon} size={size} />
   </button>
 );
@@ -47,10 +47,10 @@ export const MyOnlyIconButton = ({
 export const ImageButton = ({
   image,
   text,
-  class: look,
+  class: className,
   ...rest
 }: Props & { image: ComponentChildren; text: string }) => (
-  <button type="button" {...rest} class={`${styles.image} ${look ?? ''}`}>
+  <button type="button" {...rest} class={`${styles.image} ${className ?? ''}`}>
     {image}
     {text}
   </button>

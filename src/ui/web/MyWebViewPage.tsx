@@ -42,7 +42,7 @@ export function openWebPage(url: string, title: string) {
   });
 }
 
-/** Opens a link from a message or minutes outside the application. */
+/** Opens a link of a chat message or of minutes in a new window, outside the application. */
 export function openLink(url: string) {
   const href = safeUrl(url);
   if (href) window.open(href, '_blank', 'noopener,noreferrer');
