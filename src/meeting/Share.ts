@@ -160,7 +160,7 @@ export class Share {
     const outcome = await start();
     if (!outcome.ok) this.meeting.tell(outcome.error, 'fail');
     const isOn = this.#own.cscreen.value !== undefined;
-    // the push message may get lost, and the order of shares decides which of them goes on
+    // the push message has not arrived yet, but the order of shares decides which of them goes on
     if (isOn && selfMember.shareNumber === shareNumber)
       members.update([{ memid: selfMember.memid, share_status: 1 }]);
     return isOn;
