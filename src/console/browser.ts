@@ -5,7 +5,7 @@ import { sampleUser, store } from './store';
 export { guardHistory } from '../platform/web/back';
 export { isLocal, store } from './store';
 
-/** Saving a file needs no permission in a browser. */
+/** In a browser, saving a file needs no permission. There are no contacts and no calendar. */
 hostChannel('permissions', { request: ({ name }) => (name === 'storage' ? 'granted' : 'denied') });
 
 const currentUser = () => `${userDefault.isFirstStart.value} ${userDefault.userid.value}`;
@@ -16,5 +16,5 @@ function followOtherWindows() {
   userDefault.open(store);
   if (currentUser() !== before) location.reload();
 }
-// The sample user of a window comes from its URL and doesn't change.
+// A window with `?as=3` keeps its sample user, so it doesn't follow the others.
 if (!sampleUser) window.addEventListener('storage', followOtherWindows);

@@ -53,7 +53,7 @@ test('removes the entry of a cancelled meeting even if the calendar creates it l
   await Promise.all([added, removed]);
   expect([isInCalendar('R3'), readCalendar()]).toEqual([false, before]);
 
-  clock.use(new TestTime()); // the notice stays
+  clock.use(new TestTime()); // so that the notice stays
   render(h(Layers, {}), document.body.appendChild(document.createElement('div')));
   application.substitutes.createLocalCalendarEvent = () => null;
   await putInCalendar('R3', meeting);

@@ -2,7 +2,7 @@ import { hostChannel } from '../host/channels';
 import type { CalendarEvent, Contact, Permission, PermissionAnswer } from '../host/protocol';
 import { store } from './store';
 
-/** The user's simulated decisions. Tests and the host console change them. */
+/** How the simulated user responds to each permission request. Tests and the host console change it. */
 export const permissions: Record<Permission, PermissionAnswer> = {
   storage: 'granted',
   contacts: 'granted',
@@ -17,7 +17,7 @@ const CALENDAR = 'calendar';
 /** Returns the entries of the simulated calendar. */
 export const readCalendar = (): Entry[] => JSON.parse(store.getItem(CALENDAR) ?? '[]');
 
-/** Replaces the entry with this id, or removes it. */
+/** Replaces the entry with this id, or removes it if no new one is given. */
 function replace(id: string, ...entry: Entry[]) {
   const others = readCalendar().filter(({ calendarid }) => calendarid !== id);
   store.setItem(CALENDAR, JSON.stringify([...others, ...entry]));

@@ -35,7 +35,10 @@ export async function applyParameters(): Promise<boolean> {
 hostChannel('application', {
   back: () => navigation.pages.value.slice(-1)[0]?.close(),
   signInListBack: () => navigation.back(),
-  /** Accepts the whiteboard: from `?level=27` on, the application then hides its own toolbar. */
+  /**
+   * Accepts the call, like a host app with its own whiteboard toolbar. From `?level=27` on, the application hides its
+   * own.
+   */
   gotoShare: () => {},
 });
 

@@ -124,11 +124,11 @@ test.each(['refresh', 'nextPage'] as const)(
     const second = first === 'refresh' ? 'nextPage' : 'refresh';
     list[first]();
     list[second]();
-    const [look, more] = first === 'refresh' ? [1, 2] : [2, 1];
-    await reply(look, rows('b'));
+    const [refreshRequest, nextPageRequest] = first === 'refresh' ? [1, 2] : [2, 1];
+    await reply(refreshRequest, rows('b'));
     await reply(3, rows('c'));
     expect([shown(), list.loading.value]).toEqual(['b c', 0]);
-    await reply(more, rows('a'));
+    await reply(nextPageRequest, rows('a'));
     expect(shown()).toBe('b c');
   },
 );

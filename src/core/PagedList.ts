@@ -11,7 +11,9 @@ interface Source<Row, Reply> {
   /** Requests a page. The first one is 1. */
   load: (page: number) => Promise<Result<Reply, Failure>>;
   rowsOf: (reply: Reply) => readonly Row[] | undefined;
-  /** Returns the number of pages, if the service says it. Without it, the last page is the first one without new rows. */
+  /**
+   * Returns the number of pages if the service sends it. Without it, the list ends at the first page without new rows.
+   */
   pagesOf?: (reply: Reply) => number | undefined;
   /** Identifies a row. Pages overlap if the service has added rows since the previous request. */
   keyOf: (row: Row) => unknown;
@@ -20,7 +22,7 @@ interface Source<Row, Reply> {
 /** A list that is loaded page by page. A request for another page replaces the one that is running. */
 export class PagedList<Row, Reply = unknown> {
   readonly rows = signal<readonly Row[]>([]);
-  /** The number of loaded pages. While it is 0, the list may or may not be empty. */
+  /** The number of loaded pages. While it is 0, it is unknown whether the list is empty. */
   readonly page = signal(0);
   readonly hasMore = signal(true);
   /** The page that is being loaded, or 0. */
@@ -51,9 +53,9 @@ export class PagedList<Row, Reply = unknown> {
   };
 
   /**
-   * Loads all loaded pages again in the background. The old rows stay until all pages have arrived. They also stay if one
-   * fails, or if the list is reloaded in the meantime. A page that is being loaded is requested again as well, because its
-   * response may be older.
+   * Loads all loaded pages again in the background. The old rows stay until all pages have arrived. They also stay if
+   * one fails, or if the list is reloaded in the meantime. A page that is being loaded is requested again as well,
+   * because its response may be older.
    */
   readonly refresh = async () => {
     const attempt = this.#refreshes.next();

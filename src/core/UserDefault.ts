@@ -28,7 +28,9 @@ type UserField =
   | 'mnumber'
   | 'passmodifyat';
 
-/** All settings on this device. Don't change their keys, types or defaults, because installed versions have stored them. */
+/**
+ * All settings on this device. Don't change their keys, types or defaults, because installed versions have stored them.
+ */
 export class UserDefault {
   /** True until the user has accepted the privacy terms. */
   isFirstStart = boolean('firststartapp', true);
@@ -70,7 +72,9 @@ export class UserDefault {
   /** The chosen account package, as JSON. */
   userSelectAccount = text('userSelectAccount');
 
-  /** Lists and maps of JSON strings. Use the functions in `localLists.ts`. */
+  // The next three settings hold lists and maps as JSON strings. Read and write them with the functions in
+  // `localLists.ts`.
+
   meetingHistory = new Setting('MEETING_HISTORY', plain<string[]>([]), []);
   beJoinMeeting = text('beJoinMeeting');
   localCalendar = text('local_calendar');
@@ -105,7 +109,9 @@ export class UserDefault {
     });
   }
 
-  /** Stores the record of the signed-in user. Fields that are missing or empty in the record keep their stored value. */
+  /**
+   * Stores the record of the signed-in user. Fields that are missing or empty in the record keep their stored value.
+   */
   saveLoginInfo({ token, ...user }: { [field in UserField]?: string | number | null }) {
     const keep = (
       setting: Setting<string | undefined> | Setting<string>,
@@ -126,7 +132,7 @@ export class UserDefault {
       keep(this.userGender, user.gender);
       keep(this.sessionid, token);
       keep(this.userBirthday, user.birthday);
-      // without a token, the response says nothing about the sign-in in use
+      // the expiry belongs to the token, so the old one stays valid if there is no new token
       keep(this.userExpireat, token && user.activitytimeout);
       keep(this.userAdress, user.adress, true);
       keep(this.userEmail, user.uemail, true);

@@ -13,8 +13,7 @@ export function anySignal(...signals: (AbortSignal | undefined)[]): AbortSignal 
 
 /**
  * Cancels the previous attempt when the next one starts. Example: a search that is sent again after each key press.
- * `next` returns the signal of a new attempt. It is aborted when the next attempt starts, and when the owner's signal
- * is.
+ * `next` returns the signal of a new attempt. It is aborted when the next attempt starts, or when `abortSignal` is.
  */
 export class Attempts {
   #current?: AbortController;
@@ -36,18 +35,18 @@ export class Attempts {
 }
 
 /**
- * Resolves like `coming`, or to `undefined` as soon as `abortSignal` is aborted. A value that comes after that is
+ * Resolves like `promise`, or to `undefined` as soon as `abortSignal` is aborted. A value that arrives later is
  * passed to `discard`, which can stop a camera, for example.
  */
 export function unlessAborted<T>(
   abortSignal: AbortSignal,
-  coming: Promise<T>,
+  promise: Promise<T>,
   discard?: (value: T) => void,
 ): Promise<T | undefined> {
   return new Promise((resolve, reject) => {
     const stopWaiting = () => resolve(undefined);
     onAbort(abortSignal, stopWaiting);
-    coming
+    promise
       .then((value) => (abortSignal.aborted ? discard?.(value) : resolve(value)), reject)
       // a long-lived signal would otherwise keep every value in memory
       .finally(() => abortSignal.removeEventListener('abort', stopWaiting));

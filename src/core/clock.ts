@@ -75,7 +75,7 @@ export const clock = {
 
   /** For delays that only give the user time to read. Returns `ms`, or 0 after `hurry` was called. */
   pause: (ms: number) => (hasPauses ? ms : 0),
-  /** Removes these delays, for tests. */
+  /** Removes the delays of `pause`, for tests. */
   hurry() {
     hasPauses = false;
   },

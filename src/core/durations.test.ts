@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import {
   attendanceLength,
   convertToShortTime,
-  countDownInRow,
   countDownInSheet,
   countDownOnBadge,
+  countDownWithUnits,
   discussionTime,
   durationName,
   durationTransform,
@@ -15,7 +15,7 @@ test.each<[(length: number) => string, string[]]>([
   [attendanceLength, ['00:00:00', '00:00:59', '00:59:59', '01:02:05', '10:00:00']],
   [countDownInSheet, ['00:00', '00:59', '59:59', '62:05', '600:00']],
   [countDownOnBadge, ['0:00', '0:59', '59:59', '62:05', '600:00']],
-  [countDownInRow, ['0秒', '59秒', '59分59秒', '62分5秒', '600分0秒']],
+  [countDownWithUnits, ['0秒', '59秒', '59分59秒', '62分5秒', '600分0秒']],
   [convertToShortTime, ['', '59秒', '59分59秒', '1小时2分5秒', '10小时']],
   [discussionTime, ['00分00秒', '00分59秒', '59分59秒', '01小时02分05秒', '10小时00分00秒']],
 ])('%o rounds down to seconds, and formats negative durations as 0', (format, texts) => {

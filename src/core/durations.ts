@@ -1,6 +1,9 @@
 import { twoDigits } from './dates';
 
-/** The functions below format a duration in seconds. Negative ones count as 0, because the device's clock may be slow. */
+/**
+ * Splits a duration in seconds for the functions below. Negative ones count as 0, because the device's clock may be
+ * slow.
+ */
 function partsOf(length: number) {
   const all = Math.max(0, Math.floor(length));
   const allMinutes = Math.floor(all / 60);
@@ -33,7 +36,7 @@ export function countDownOnBadge(length: number): string {
 }
 
 /** Examples: 45秒, 1分0秒 */
-export function countDownInRow(length: number): string {
+export function countDownWithUnits(length: number): string {
   const { allMinutes, seconds } = partsOf(length);
   return allMinutes ? `${allMinutes}分${seconds}秒` : `${seconds}秒`;
 }

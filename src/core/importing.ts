@@ -5,17 +5,17 @@ import { lazily } from './lazily';
 const END = '//.';
 
 /**
- * Loads a script into the browser's cache. Returns whether it is complete: a server or a proxy may send a part of it, or an
- * error page, with status 200.
+ * Loads a script into the browser's cache. Returns whether it is complete, because a server or a proxy may send a part
+ * of it, or an error page, with status 200.
  */
-async function isFetched(url: string, cache: RequestCache): Promise<boolean> {
+async function fetchIntoCache(url: string, cache: RequestCache): Promise<boolean> {
   const response = await fetch(url, { cache });
   return (await response.text()).endsWith(END);
 }
 
 /** An incomplete response may be in the cache, so the second attempt bypasses it. */
 async function fetchScript(url: string) {
-  if (!(await isFetched(url, 'default')) && !(await isFetched(url, 'reload')))
+  if (!(await fetchIntoCache(url, 'default')) && !(await fetchIntoCache(url, 'reload')))
     throw new Error(`${url} is missing`);
 }
 
@@ -33,8 +33,8 @@ function loadScript(url: string): Promise<void> {
 /**
  * Replaces every `import()` in the build. `needed` are the files that the module needs.
  *
- * If an `import()` fails, older web views don't repeat it until the page reloads. They do repeat a `fetch`. So all files are
- * fetched first, and imported from the browser's cache.
+ * If an `import()` fails, older web views don't repeat it until the page reloads. They do repeat a `fetch`. So all
+ * files are fetched first, and imported from the browser's cache.
  */
 export async function importFetched<T>(run: () => Promise<T>, needed: string[] = []): Promise<T> {
   try {

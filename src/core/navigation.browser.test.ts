@@ -4,13 +4,13 @@ import { navigation, type Page, type PageView, type Route } from './navigation';
 type Load = { name: string; done: () => void; fail: () => void };
 const loads: Load[] = [];
 const View: PageView<never> = () => null;
-const row = (name: string, look: Partial<Route> = {}): Route => ({
+const row = (name: string, options: Partial<Route> = {}): Route => ({
   name,
   load: () =>
     new Promise((done, fail) => {
       loads.push({ name, done: () => done({ default: View }), fail: () => fail(new Error('offline')) });
     }),
-  ...look,
+  ...options,
 });
 const open = (name: string) => navigation.openForHost(name);
 const push = navigation.push as unknown as (name: string) => Page;
@@ -41,13 +41,13 @@ test('adds a page to the stack before its code is loaded, and closes it only onc
   expect(names()).toBe('/a /b');
 });
 
-test('a step back calls the handlers of overlays, then that of the top page, and keeps the last page', () => {
+test('a step back calls the handlers of overlays, then `onBack` of the top page, and never closes the last page', () => {
   const layer = new AbortController();
-  const asked: string[] = [];
-  navigation.pages.value[0]!.onBack = () => asked.push('/a') > 0;
+  const called: string[] = [];
+  navigation.pages.value[0]!.onBack = () => called.push('/a') > 0;
   const top = push('/b');
-  top.onBack = () => asked.push('/b') < 3;
-  navigation.onBack(() => asked.push('layer') > 0, layer.signal);
+  top.onBack = () => called.push('/b') < 3;
+  navigation.onBack(() => called.push('layer') > 0, layer.signal);
   navigation.back();
   layer.abort();
   navigation.back();
@@ -56,7 +56,7 @@ test('a step back calls the handlers of overlays, then that of the top page, and
   expect(names()).toBe('/a');
   navigation.pages.value[0]!.onBack = undefined;
   navigation.back();
-  expect([names(), asked.join(' ')]).toEqual(['/a', 'layer /b /b']);
+  expect([names(), called.join(' ')]).toEqual(['/a', 'layer /b /b']);
 });
 
 test('popUntil and replaceAll close pages without a result', async () => {
@@ -71,7 +71,7 @@ test('popUntil and replaceAll close pages without a result', async () => {
   expect([names(), await result]).toEqual(['/c', undefined]);
 });
 
-test('replacing a page keeps those above it, and the only page stays open', () => {
+test('replacing a page keeps the pages in front of it, and the only page stays open', () => {
   const first = navigation.pages.value[0]!;
   const panel = push('/panel');
   replace(first, '/b');

@@ -30,13 +30,15 @@ export type PageView<Name extends string = string> = ComponentType<{ page: Page<
 type Transition = 'none' | 'up' | 'right' | 'panel';
 
 interface PageOptions {
-  /** The animation when the page opens. `panel` comes from the right on a pad or a TV, and from the bottom on a phone. */
+  /**
+   * The animation when the page opens. `panel` comes from the right on a pad or a TV, and from the bottom on a phone.
+   */
   transition?: Transition;
-  /** The page below stays visible. */
+  /** The page behind it stays visible. */
   overlay?: boolean;
   /** The page is black in all themes. */
   isBlack?: boolean;
-  /** An incoming call. Other pages open below it. */
+  /** An incoming call. Other pages open behind it. */
   isCall?: boolean;
   /** The user fills something in. If a call interrupts that, they return to the page after the meeting. */
   isForm?: boolean;
@@ -44,7 +46,7 @@ interface PageOptions {
   isCaptured?: boolean;
 }
 
-/** Convert the arguments that the host app passes, and the result that it gets. */
+/** Functions that convert the arguments that the host app passes, and the result that it gets. */
 interface HostConversion<Name> {
   fromHost?: (args: unknown) => ArgsOf<Name>;
   toHost?: (result: ResultOf<Name>) => unknown;
@@ -224,7 +226,10 @@ export const navigation = {
     return page;
   },
 
-  /** Replaces one page by another. The pages above stay open, and those below don't become visible in between. */
+  /**
+   * Replaces one page by another. Pages in front of it stay open, and those behind it don't become visible for a
+   * moment.
+   */
   replace<Name extends RouteName>(
     old: Pick<Page, 'id' | 'close'>,
     name: Name,
@@ -241,7 +246,10 @@ export const navigation = {
     return navigation.replace(top() as Page, name, ...given);
   },
 
-  /** Closes all pages above the topmost one with this name, except incoming calls. Does nothing if there is no such page. */
+  /**
+   * Goes back to the page with this name: closes all pages in front of it, except incoming calls. Does nothing without
+   * one.
+   */
   popUntil(name: string) {
     const index = stack.value.map((page) => page.name).lastIndexOf(name);
     if (index < 0) return;
@@ -252,15 +260,15 @@ export const navigation = {
   has: (name: string) => stack.value.some((page) => page.name === name),
 
   /**
-   * Adds a handler for steps back until `abortSignal` is aborted, for overlays that aren't pages. The latest handler is called
-   * first, and all of them before the `onBack` of the page. A handler returns `true` if it has handled the step.
+   * Adds a handler for steps back until `abortSignal` is aborted, for overlays that aren't pages. The latest handler is
+   * called first, and all of them before the `onBack` of the page. A handler returns `true` if it has handled the step.
    */
   onBack(handler: () => boolean, abortSignal: AbortSignal) {
     backHandlers.push(handler);
     onAbort(abortSignal, () => backHandlers.splice(backHandlers.indexOf(handler), 1));
   },
 
-  /** Goes one step back: the first handler that accepts it does so, otherwise the top page closes. The last page stays. */
+  /** Goes one step back. If no handler of `onBack` handles the step, the top page closes. The last page stays open. */
   back() {
     if ([...backHandlers].reverse().some((handler) => handler()) || top()?.onBack?.()) return;
     if (stack.value.length > 1) top()?.close();

@@ -8,7 +8,7 @@ export const isNetworkAvailable = signal(true);
 
 const KINDS: Record<string, NetConnectionType> = { wifi: 'WIFI', cellular: 'MOBILE', none: 'NONE' };
 
-/** Not all browsers have this. */
+/** Information about the network. Not all browsers have it. */
 const connection = () =>
   (navigator as Navigator & { connection?: EventTarget & { type?: string } }).connection;
 

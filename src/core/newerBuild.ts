@@ -36,15 +36,15 @@ function whileUnused(run: () => void) {
   restart();
 }
 
-/** After a meeting the user reads why it ended, and the service still has to receive the leave request. */
+/** Before the page reloads after a meeting, the user has to read why it ended, and the leave request has to be sent. */
 const RELOAD_DELAY_MS = 1000;
 
 /**
- * Reloads the application when the server has a newer build, because the files of the old one may be gone. Waits until no
- * page is open in which the user could lose something.
+ * Reloads the application when the server has a newer build, because the files of the old one may be gone. Waits until
+ * no page is open in which the user could lose something.
  *
- * The client looks for a newer build when code can't be loaded, and every hour while it isn't used: a TV that shows its
- * home page for days must still be able to answer a call.
+ * The client looks for a newer build when code can't be loaded, and every hour while it isn't used, because a TV that
+ * shows its home page for days must still be able to answer a call.
  */
 export function followBuilds() {
   const isOutdated = signal(false);

@@ -4,7 +4,7 @@ import { clock } from './clock';
 export const DeviceClass = { phone: 0, pad: 1, tv: 2 } as const;
 export type DeviceClass = (typeof DeviceClass)[keyof typeof DeviceClass];
 
-/** The class of the device. The host app tells it at each start. */
+/** The class of the device. The host app reports it at each start. */
 export const deviceClass = signal<DeviceClass>(DeviceClass.phone);
 export const isTv = computed(() => deviceClass.value === DeviceClass.tv);
 /**

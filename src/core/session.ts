@@ -4,7 +4,7 @@ import { userDefault } from './UserDefault';
 
 declare module './EventBus' {
   interface AppEvents {
-    /** The service has rejected the sign-in. Everything that needs one ends. */
+    /** The service has rejected the sign-in token. Everything that needs a signed-in user ends. */
     sessionExpired: undefined;
   }
 }
@@ -15,9 +15,11 @@ let isMeetingTokenRejected = false;
 let askToSignIn = async () => {};
 let isAsking = false;
 
-/** The sign-in of the user. */
+/** The user's session, from signing in to signing out. */
 export const session = {
-  /** The token of the own member during a meeting, otherwise empty. Requests have it instead of the sign-in's token. */
+  /**
+   * During a meeting, the token of the user's member, otherwise empty. Requests use it instead of the sign-in token.
+   */
   get meetingToken(): string {
     return meetingToken;
   },
@@ -25,18 +27,18 @@ export const session = {
     meetingToken = token;
     isMeetingTokenRejected = false;
   },
-  /** The service has rejected this meeting token, so requests have the sign-in's token from now on. */
+  /** Called when the service has rejected a meeting token. From then on, requests use the sign-in token. */
   rejectMeetingToken(token: string) {
     if (token === meetingToken) isMeetingTokenRejected = true;
   },
-  /** The host app has reported that the sign-in is over. The home page then asks the user to sign in again. */
+  /** The host app has reported that the user was signed out. The home page then asks the user to sign in again. */
   isPushTokenExpired: signal(false),
 
   get token(): string {
     return (!isMeetingTokenRejected && meetingToken) || userDefault.sessionid.value || '';
   },
 
-  /** Aborted when the current sign-in ends. */
+  /** Aborted when the user signs out or the session expires. */
   get signal(): AbortSignal {
     return abortController.signal;
   },
@@ -60,7 +62,7 @@ function ignoreResponses() {
   abortController = new AbortController();
 }
 
-/** Called when the service has rejected the sign-in. */
+/** Ends the session after the service has rejected the sign-in token, and asks the user to sign in again. */
 export async function sessionExpired() {
   ignoreResponses();
   EventBus.emit('sessionExpired');

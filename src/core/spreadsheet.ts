@@ -22,7 +22,7 @@ const headerCells = (header: Header) =>
         ...Array<null>(header.columns - 1).fill(null),
       ];
 
-/** In characters. Chinese characters count as two. */
+/** Returns the width of a text in characters. Chinese characters count as two. */
 const widthOf = (text = '') => text.replace(/[\u2e80-\uffff]/g, '  ').length;
 const MAX_WIDTH = 40;
 

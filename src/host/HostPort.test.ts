@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { HostPort, type MessagePortLike } from './HostPort';
 
-/** A host app that records the messages it receives. `say` sends one to the application. */
+/** A host app that records the application's messages in `sent`. `receive` passes a message to the application. */
 function createHost() {
   const sent: unknown[] = [];
   const port: MessagePortLike = { postMessage: (text) => sent.push(JSON.parse(text)), onmessage: null };
@@ -17,23 +17,23 @@ function createHost() {
     application,
     sent,
     events,
-    say: (message: unknown) => port.onmessage?.({ data: message as string }),
+    receive: (message: unknown) => port.onmessage?.({ data: message as string }),
   };
 }
 
 test('matches responses with calls in both directions', async () => {
-  const { application, sent, say } = createHost();
+  const { application, sent, receive } = createHost();
   const device = application.call('application', 'checkDevice');
   const refused = application.call('application', 'joinmeeting', '{}');
-  say('{"id":2,"error":{"code":"busy","message":"in a meeting"}}');
-  say('{"id":1,"result":2,"error":null}');
-  say('{"id":1,"result":0}');
+  receive('{"id":2,"error":{"code":"busy","message":"in a meeting"}}');
+  receive('{"id":1,"result":2,"error":null}');
+  receive('{"id":1,"result":0}');
   expect(await device).toBe(2);
   await expect(refused).rejects.toMatchObject({ code: 'busy', message: 'in a meeting' });
 
   sent.length = 0;
-  say('{"id":1,"channel":"application","method":"echo","arguments":{"confid":"1"}}');
-  say('{"id":2,"channel":"application","method":"fail"}');
+  receive('{"id":1,"channel":"application","method":"echo","arguments":{"confid":"1"}}');
+  receive('{"id":2,"channel":"application","method":"fail"}');
   await expect
     .poll(() => sent)
     .toEqual([
@@ -43,9 +43,9 @@ test('matches responses with calls in both directions', async () => {
 });
 
 test('ignores invalid messages', () => {
-  const { say, events } = createHost();
-  for (const broken of ['{"id":', 'null', '7', '"text"', '{}']) say(broken);
-  say('{"channel":"fileLog","event":"full","value":3}');
+  const { receive, events } = createHost();
+  for (const broken of ['{"id":', 'null', '7', '"text"', '{}']) receive(broken);
+  receive('{"channel":"fileLog","event":"full","value":3}');
   expect(events).toEqual([['fileLog', 'full', 3]]);
 });
 

@@ -2,7 +2,7 @@ import { logger } from '../core/log';
 
 const log = logger('HostPort');
 
-/** The host app has rejected a call. */
+/** Thrown if the host app has rejected a call. */
 export class PlatformError extends Error {
   override name = 'PlatformError';
   constructor(

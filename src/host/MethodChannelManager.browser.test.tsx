@@ -7,7 +7,7 @@ import { methodChannelManager } from './MethodChannelManager';
 
 const handleCall = methodChannelManager.platformCallHandler;
 
-test('a call of the host app reaches each open page once, also one that is being loaded', async () => {
+test('a call of the host app reaches each open page once, also a page that is still being loaded', async () => {
   const heard = vi.fn();
   const view =
     (name: string) =>

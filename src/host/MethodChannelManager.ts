@@ -15,14 +15,14 @@ const navigationMethods: Pick<ApplicationMethods, 'systemBack' | 'openRoute'> = 
 export type HostMethods = Omit<ApplicationMethods, keyof typeof navigationMethods>;
 let loadHostMethods = async (): Promise<Partial<HostMethods>> => ({});
 
-/** Through a `Map`, so that the host app can't call methods that all objects have, such as `toString`. */
+/** Uses a `Map`, so that the host app can't call methods that all objects have, such as `toString`. */
 const findMethod = (methods: object, name: string): ((args: unknown) => unknown) | undefined =>
   new Map(Object.entries(methods)).get(name);
 
 type Handlers = Partial<PageMethods>;
 const registered: Handlers[] = [];
 
-/** The calls of the host app. */
+/** Handles the calls of the host app. */
 export const methodChannelManager = {
   /** Shows the device's home screen. The application continues in the background. */
   goToBackground: () => application.tell('android/back/desktop'),
@@ -34,14 +34,14 @@ export const methodChannelManager = {
   },
 
   /**
-   * Carries out a call of the host app. A method that isn't in `hostMethods.ts` is for open pages: each page that handles
-   * it gets the call once, and there is no result. A page that is still being loaded gets the call after that.
+   * Carries out a call of the host app. A method that isn't in `hostMethods.ts` is for open pages: each page that
+   * handles it gets the call once, and there is no result. A page that is still being loaded gets the call after that.
    */
   async platformCallHandler(method: string, args: unknown): Promise<unknown> {
     const run = findMethod(navigationMethods, method) ?? findMethod(await loadHostMethods(), method);
     if (run) return run(args);
     const called = new Set<Handlers>();
-    const callPages = () => {
+    const passToPages = () => {
       for (const methods of registered.filter((one) => !called.has(one))) {
         called.add(methods);
         try {
@@ -51,15 +51,15 @@ export const methodChannelManager = {
         }
       }
     };
-    callPages();
-    for (const { rendered } of navigation.pages.value) void rendered.then(callPages);
+    passToPages();
+    for (const { rendered } of navigation.pages.value) void rendered.then(passToPages);
     return undefined;
   },
 
   /** Starts to handle calls. `load` loads `hostMethods.ts`. */
   start(load: () => Promise<HostMethods>) {
     loadHostMethods = () => loadWithRetry(load);
-    // In advance, because there may be no network when the host app calls.
+    // Loads them in advance, because there may be no network when the host app calls.
     if (hasHostApp) void loadHostMethods();
     handleCallsWith(methodChannelManager.platformCallHandler);
   },

@@ -24,7 +24,7 @@ const callHandler = new Promise<CallHandler>((resolve) => {
 /** Carries out a call of the host app. */
 export const handleCall: CallHandler = async (method, args) => (await callHandler)(method, args);
 
-/** In a plain browser, the calls that a host app would have received. The host console shows them. */
+/** The calls that a host app would have received, in a browser without one. The host console shows them. */
 export const simulatedCalls: { channel: string; method: string; arguments?: unknown }[] = [];
 
 const MAX_ENTRIES = 2000;
@@ -34,7 +34,7 @@ export function addToLog<T>(log: T[], entry: T) {
   if (log.length > MAX_ENTRIES) log.splice(0, MAX_ENTRIES / 2);
 }
 
-/** The arguments (one or none) and the result of a method. */
+/** The arguments of a method: one or none. */
 export type Given<Method> = Method extends (...given: infer Values) => unknown ? Values : never;
 type ResultOf<Method> = Method extends (...given: never) => infer Value ? Value : never;
 
@@ -46,7 +46,7 @@ type Substitutes<Methods> = {
 
 /** Calls methods of the host app and receives its events. */
 class Channel<Methods> {
-  /** Replace the host app's methods in a plain browser. */
+  /** The functions that are called instead of the host app's methods in a browser without a host app. */
   readonly substitutes: Substitutes<Methods> = {};
   #listeners = new Map<string, (value: never) => void>();
   /** Events that arrived before their listener was set. */
@@ -54,7 +54,7 @@ class Channel<Methods> {
 
   constructor(private name: keyof HostChannels) {}
 
-  /** Whether the method exists: always in a host app, and only with a substitute in a plain browser. */
+  /** Whether the method can be called. In a browser without a host app, that needs a substitute. */
   supports(method: keyof Methods) {
     return hasHostApp || method in this.substitutes;
   }
@@ -125,10 +125,13 @@ const port =
       })
     : undefined;
 
-/** False in a plain browser. */
+/** Whether the application runs in the web view of a host app, not in a plain browser. */
 export const hasHostApp = port !== undefined;
 
-/** Opens a channel. `substitutes` replace the host app's methods in a plain browser, where all others are rejected. */
+/**
+ * Opens a channel. Without a host app, `substitutes` are called instead of its methods, and all other calls are
+ * rejected.
+ */
 export function hostChannel<Name extends keyof HostChannels>(
   name: Name,
   substitutes: Substitutes<HostChannels[Name]> = {},
@@ -139,8 +142,8 @@ export function hostChannel<Name extends keyof HostChannels>(
 }
 
 /**
- * In a plain browser, the device class is the one in `?device=phone`, `pad` or `tv`, or depends on the width. The height of
- * the window doesn't count, because the on-screen keyboard changes it.
+ * Without a host app, the device class is the one in `?device=phone`, `pad` or `tv`, or depends on the width. The
+ * height of the window doesn't count, because the on-screen keyboard changes it.
  */
 function deviceClassOfWindow(): DeviceClass {
   const index = ['phone', 'pad', 'tv'].indexOf(new URLSearchParams(location.search).get('device') ?? '');

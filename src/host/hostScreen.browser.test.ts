@@ -3,7 +3,7 @@ import { navigation } from '../core/navigation';
 import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
 
-test("hides the pages below the host app's panels until half a second after the last panel has closed", async () => {
+test('hides the pages behind a panel that the host app has opened, until half a second after the last one has closed', async () => {
   window.hostPort = { onmessage: null, postMessage() {} };
   const { openOverHostApp, hiddenPageCount } = await import('./hostScreen');
   const time = new TestTime();

@@ -7,8 +7,9 @@ import { userDefault } from '../core/UserDefault';
 import { hasHostApp } from './channels';
 
 /*
- * A host app can show a meeting in a screen of its own, below the web view, and open panels of the application over it. The
- * other pages of the application are hidden in the meantime, so that the host app's screen is visible around the panel.
+ * A host app can show a meeting in a screen of its own, behind the web view, and open panels of the application in
+ * front of it. The other pages of the application are hidden in the meantime, so that the meeting is visible around the
+ * panel.
  */
 
 /** The pages that the host app has opened over its screen, until that screen is in front again. */
@@ -19,7 +20,7 @@ export const hiddenPageCount = computed(() => {
   const pages = navigation.pages.value;
   const lowest = pages.findIndex((page) => pagesOverHostApp.value.includes(page));
   if (lowest >= 0) return lowest;
-  // After the panel has closed, the pages that were below it stay hidden until the host app's screen is in front.
+  // After the panel has closed, the pages that were behind it stay hidden until the host app's screen is in front.
   return pages.filter(({ id }) => pagesOverHostApp.value.some((closed) => id < closed.id)).length;
 });
 
@@ -27,8 +28,8 @@ export const hiddenPageCount = computed(() => {
 const HOST_APP_RETURN_MS = 500;
 
 /**
- * Opens a page for the host app. Resolves to the page's result. `notifyHostApp` is called after the page has closed. With
- * it, the other pages are also hidden if the page isn't a panel.
+ * Opens a page for the host app. Resolves to the page's result. `notifyHostApp` is called after the page has closed.
+ * With it, the other pages are also hidden if the page isn't a panel.
  */
 export async function openOverHostApp(
   name: string,

@@ -8,7 +8,7 @@ const sources = import.meta.glob<string>(
 );
 
 test('HostRoutes documents all pages that only a host app opens, or that convert its arguments', () => {
-  // The type in a page's own component isn't a call that opens the page.
+  // `Page<'/Name'>` is only a type. If it stayed in, every page would seem to be opened by the application.
   const code = Object.values(sources)
     .join('')
     .replace(/Page<'.*?'>/g, '');

@@ -22,11 +22,11 @@ export interface HostChannels {
     exit(how: { code: number }): void;
 
     /**
-     * Only for host apps with a meeting screen of their own; all others reject it. Joins a meeting there. `record` is the
-     * service's join response as JSON, with the credentials for that screen's media engine.
+     * Only for host apps with a meeting screen of their own; all others reject it. Joins a meeting there. `record` is
+     * the service's join response as JSON, with the credentials for that screen's media engine.
      *
-     * Called when the user accepts an invitation to such a meeting. The application has then left its own meeting. If the
-     * host app doesn't reject the call within a second, the application takes the meeting as joined.
+     * Called when the user accepts an invitation to such a meeting. The application has then left its own meeting. If
+     * the host app doesn't reject the call within a second, the application takes the meeting as joined.
      */
     joinmeeting(record: string): void;
     /** The service doesn't know the meeting that the host app's own screen shows. */
@@ -35,21 +35,25 @@ export interface HostChannels {
     changeMeetingLayout(layout: HostLayout): void;
     /**
      * A whiteboard has opened. From API level 27 on the host app can show a toolbar of its own over it, which calls
-     * "toolStyleChange" and the methods below that. A host app without one rejects this call, and the application shows its
-     * own toolbar.
+     * "toolStyleChange" and the methods below that. A host app without one rejects this call, and the application shows
+     * its own toolbar.
      *
-     * `isPresbyter` is true if the user shares the board, and false if they draw on another member's share. `bgColor` is
-     * "0" for white, "1" for black, "2" for green.
+     * `isPresbyter` is true if the user shares the board, and false if they draw on another member's share. `bgColor`
+     * is "0" for white, "1" for black, "2" for green.
      */
     gotoShare(board: { isPresbyter: boolean; bgColor?: string }): void;
     /** The whiteboard has closed: remove the toolbar. Also called at each start. */
     endShare(): void;
     /** The user has agreed to grant the overlay permission: open the system's settings for it. */
     getOverlayPermission(): void;
-    /** The roll call of the host app's meeting: its `id`, `state`, `ctype` and `timing`; `issign` is "1" if the user has signed in. */
+    /**
+     * The roll call of the host app's meeting: its `id`, `state`, `ctype` and `timing`; `issign` is "1" if the user has
+     * signed in.
+     */
     updateSignin(task: { [Key in keyof SignInData]?: SignInData[Key] | null }): void;
-    /** The roll call was ended, or ending it failed. */
+    /** The roll call has ended. */
     signInStopSuccessful(): void;
+    /** The roll call couldn't be ended. */
     signInStopFailure(reason: string): void;
     /** The user leaves "/HistoryMeetSignInList" of a running roll call. The host app closes it with "systemBack". */
     signInListBack(): void;
@@ -69,8 +73,8 @@ export interface HostChannels {
   /** Camera and microphone aren't requested here, but by the web view (`onPermissionRequest` on Android). */
   permissions: {
     /**
-     * Requests a permission from the user, unless it is already granted or permanently denied. `reason` is a text for the
-     * user. "storage" is requested only below API level 30.
+     * Requests a permission from the user, unless it is already granted or permanently denied. `reason` is a text for
+     * the user. "storage" is requested only below API level 30.
      */
     request(permission: { name: Permission; reason?: string }): PermissionAnswer;
     /** Opens the page of the host app in the system's settings. */
@@ -79,9 +83,9 @@ export interface HostChannels {
 
   cookies: {
     /**
-     * Sets a cookie for another origin, so that the web view can load avatars and recordings from there. `cookie` has the
-     * format of a `Set-Cookie` header: "sessionid=...; path=...; secure; samesite=none". Called at each start, and when
-     * the user signs in or out, but not for the application's own origin.
+     * Sets a cookie for another origin, so that the web view can load avatars and recordings from there. `cookie` has
+     * the format of a `Set-Cookie` header: "sessionid=...; path=...; secure; samesite=none". Called at each start, and
+     * when the user signs in or out, but not for the application's own origin.
      */
     set(cookie: { address: string; cookie: string }): void;
   };
@@ -114,7 +118,10 @@ export interface HostChannels {
   };
 
   systemBars: {
-    /** Sets the colour of the icons in both system bars, and the background of the navigation bar. The status bar is transparent. */
+    /**
+     * Sets the colour of the icons in both system bars, and the background of the navigation bar. The status bar is
+     * transparent.
+     */
     show(style: { icons: 'dark' | 'light'; navigationBar: string }): void;
   };
 
@@ -135,7 +142,10 @@ export interface HostChannels {
     selectAudioOutput(output: { deviceId: string }): void;
   };
 
-  /** Keeps a meeting running while another application is in front, see README.md. Each method returns whether it succeeded. */
+  /**
+   * Keeps a meeting running while another application is in front, see README.md. Each method returns whether it
+   * succeeded.
+   */
   backgroundExecution: {
     /**
      * Prepares the notification of the foreground service. The settings are "android.notificationTitle",
@@ -168,13 +178,16 @@ export interface HostChannels {
   captcha: {
     /** The options are for the captcha provider's library. `captcha_id` identifies the customer. */
     init(options: { captcha_id: string; [option: string]: unknown }): void;
-    /** Shows the captcha. Returns the library's result, which the service verifies, or null if the user has closed the captcha. */
+    /**
+     * Shows the captcha. Returns the library's result, which the service verifies, or null if the user has closed the
+     * captcha.
+     */
     show(): { validate: string } | null;
   };
 
   /**
-   * A log for support. Write one text file per day, with a time stamp before each line, start a new file after 2 MB, and
-   * delete files after 14 days. The lines contain no passwords or tokens.
+   * A log for support. Write one text file per day, with a time stamp before each line, start a new file after 2 MB,
+   * and delete files after 14 days. The lines contain no passwords or tokens.
    */
   fileLog: {
     logThis(line: {
@@ -234,13 +247,16 @@ export interface RoomCards {
 }
 
 /**
- * The methods that the host app can call at any time, on the channel "application". The response comes when the method has
- * finished. Unknown methods and pages return null at once, and so does a page without the arguments that it needs.
+ * The methods that the host app can call at any time, on the channel "application". The response comes when the method
+ * has finished. Unknown methods and pages return null at once, and so does a page without the arguments that it needs.
  */
 export interface ApplicationMethods {
   /** The user has pressed the device's back key. */
   systemBack(): void;
-  /** Opens a page. Returns its result when it closes. Before the user has accepted the privacy terms, it returns null at once. */
+  /**
+   * Opens a page. Returns its result when it closes. Before the user has accepted the privacy terms, it returns null at
+   * once.
+   */
   openRoute(page: { name: string; arguments?: unknown }): unknown;
   /** Opens a page, and responds at once. When the page has closed, the application calls "back". */
   pushPadPage(page: { name: string; arguments?: unknown }): void;
@@ -251,8 +267,8 @@ export interface ApplicationMethods {
   pushTokenExpired(): void;
   /**
    * An invitation has arrived through the push provider. The application rings, if necessary after it has started.
-   * `confid` is the meeting number, `createuname` the name of the caller, and `username` the user's name in that meeting
-   * (default: their own name).
+   * `confid` is the meeting number, `createuname` the name of the caller, and `username` the user's name in that
+   * meeting (default: their own name).
    */
   invitePush(invitation: { confid: string; createuname?: string; username?: string }): void;
   /**
@@ -283,7 +299,7 @@ export interface ApplicationMethods {
   /** Ends a roll call. The application calls "signInStopSuccessful" or "signInStopFailure". */
   SigInStopHttpAction(task: { confid: string; signinid: string }): void;
 
-  // The same for viewers of a webinar.
+  // The following methods are for the viewers of a webinar in the host app's meeting screen.
 
   EnterLiveMeetingConfirm(viewer: HostMember): Reply;
   LeaveLiveMeetingConfirm(viewer: HostMember): Reply;
@@ -310,8 +326,8 @@ export interface PageMethods {
   initCountDownHandle(countDown: HostCountDown): void;
 
   /**
-   * "/LiveMeetChat": sets the user and the earlier messages. `chatScope` is "1" if viewers may write. `liveChatData` is a
-   * JSON array of messages: `{ content, frommemid, fromusername, tomemid, tousername, tomeetingid }`.
+   * "/LiveMeetChat": sets the user and the earlier messages. `chatScope` is "1" if viewers may write. `liveChatData` is
+   * a JSON array of messages: `{ content, frommemid, fromusername, tomemid, tousername, tomeetingid }`.
    */
   initLiveChat(chat: {
     memid: string;
@@ -327,7 +343,10 @@ export interface PageMethods {
   /** "/SignIn": replaces the roll call on the page. */
   initSignIn(task: GivenTask): void;
 
-  /** "/HistoryMeetSignInList": sets the running roll call. Call it again when members have signed in. Flags are "1" or "0". */
+  /**
+   * "/HistoryMeetSignInList": sets the running roll call. Call it again when members have signed in. Flags are "1" or
+   * "0".
+   */
   initSigninMemberList(rollCall: {
     signinid: string;
     isLive: string;
@@ -337,8 +356,9 @@ export interface PageMethods {
 
   // "/InMeeting", the room: the user has pressed a button on one of the `RoomCards`.
 
-  /** showWait: admit all, or open the waiting room. */
+  /** showWait: admit all. */
   agreeAllWaitingRoom(): void;
+  /** showWait: open the waiting room. */
   gotoWaitingRoom(): void;
   /** showHand */
   gotoHand(): void;
@@ -350,8 +370,9 @@ export interface PageMethods {
   gotoMainMeeting(): void;
   /** showGroupMove */
   gotoMoveGroup(group: { name: string; uuid: string }): void;
-  /** showGroupInvite: join the group, or ignore the request. */
+  /** showGroupInvite: join the group. */
   hostJoinGroup(): void;
+  /** showGroupInvite: ignore the request. */
   hostNeglectGroup(): void;
   /** showGroupBroadCast */
   closeGroupBroadcast(): void;
@@ -381,9 +402,9 @@ export interface PageMethods {
 }
 
 /**
- * The pages for the host app, which it opens with "openRoute" or "pushPadPage": their arguments and results. A page that
- * the user closes without a choice returns null. On the pages for recurring meetings, the arrow in the title saves the
- * choice, and "systemBack" discards it.
+ * The pages for the host app, which it opens with "openRoute" or "pushPadPage": their arguments and results. A page
+ * that the user closes without a choice returns null. On the pages for recurring meetings, the arrow in the title saves
+ * the choice, and "systemBack" discards it.
  */
 export interface HostRoutes {
   /** Goes to the home page. */
@@ -403,8 +424,8 @@ export interface HostRoutes {
   '/SelectMeetingGroup'(chosen?: TemplateModel): TemplateModel;
 
   /**
-   * Chooses between a video meeting (id "0") and a webinar ("1"). The choice holds for all meetings that the user starts
-   * or schedules afterwards, also for "/CreatOrderMeeting", the page that schedules a meeting.
+   * Chooses between a video meeting (id "0") and a webinar ("1"). The choice holds for all meetings that the user
+   * starts or schedules afterwards, also for "/CreatOrderMeeting", the page that schedules a meeting.
    */
   '/CreateMeetingSelect'(): { id: string; title: string };
 
@@ -424,7 +445,10 @@ export interface HostRoutes {
   '/MeetingShareAlert'(share: { shareState: string }): ShareAction;
   /** The menu "invite". */
   '/MeetinginviteAlert'(): InviteAction;
-  /** On a phone, the application calls "changeMeetingLayout" instead of returning a result, and "systemBack" closes the page. */
+  /**
+   * On a phone, the application calls "changeMeetingLayout" instead of returning a result, and "systemBack" closes the
+   * page.
+   */
   '/MeetingLayout'(layout?: HostLayout): HostLayout;
   /** Controls a running countdown. It shows the duration that the user last chose in the application. */
   '/MeetingCountDown'(countDown: HostCountDown): 'pauseCountDown' | 'continueCountDown' | 'finishCountDown';
@@ -443,7 +467,9 @@ export interface HostRoutes {
 
   /** Creates a roll call, or changes the one with this id. Returns the id. */
   '/SignIn'(task?: string | GivenTask): string;
-  /** Chooses who takes part in a webinar's roll call: "全体参会人", "全体观众" or "全体参会人和观众". `isMeeting` opens it as a panel. */
+  /**
+   * Chooses who takes part in a webinar's roll call: "全体参会人", "全体观众" or "全体参会人和观众". `isMeeting` opens it as a panel.
+   */
   '/SelectMemberRangePage'(range?: { isMeeting?: boolean; memberSelected?: string }): string;
   /**
    * Who has signed in. For a past meeting, pass the service's records: `meetData` as below, and as `signInData` the
@@ -453,15 +479,17 @@ export interface HostRoutes {
 
   /** Chooses between a survey ("") and an exam. */
   '/SelectSurveyType'(): '' | 'exam';
-  /** The list of surveys or exams. With `showType` "SurveyShowType.inMeeting", it calls "back" when the user leaves it. */
+  /**
+   * The list of surveys or exams. With `showType` "SurveyShowType.inMeeting", it calls "back" when the user leaves it.
+   */
   '/SurveyList'(survey?: { showType?: string; type?: string; surveyId?: string; seqId?: string }): void;
 
   /**
-   * Writes and publishes the minutes of a past meeting, or shows them as a picture to save. `detailModel` is the meeting's
-   * record from the service: an element of `data` in the response to
-   * `GET /mtc/v1/conflogs?filter={"and":[{"dataset":"row","details":"all","userid":"..."}]}`. The request needs the header
-   * `Authorization: Bearer TOKEN`. "set" of `cookies` passes the token as `sessionid`, and `setUserId` the user's id. Only the
-   * creator of the meeting can publish minutes, and only if the record has a "seqid".
+   * Writes and publishes the minutes of a past meeting, or shows them as a picture to save. `detailModel` is the
+   * meeting's record from the service: an element of `data` in the response to `GET
+   * /mtc/v1/conflogs?filter={"and":[{"dataset":"row","details":"all","userid":"..."}]}`. The request needs the header
+   * `Authorization: Bearer TOKEN`. "set" of `cookies` passes the token as `sessionid`, and `setUserId` the user's id.
+   * Only the creator of the meeting can publish minutes, and only if the record has a "seqid".
    */
   '/CreateMeetingSummary'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
   '/MeetingSummaryPreview'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
@@ -469,8 +497,8 @@ export interface HostRoutes {
   /** Chooses the start of a meeting on a TV, at least half an hour from now. Example: "2024-03-05 09:07:03" */
   '/TvSelectCalendar'(start?: string): string;
   /**
-   * Chooses how often a meeting takes place. `cycleType` is 0 for once, 1 daily, 2 on workdays, 3 weekly, 4 monthly, and 5
-   * for the custom rule in `cycleInfo`. `startTime` is the first start (default: now).
+   * Chooses how often a meeting takes place. `cycleType` is 0 for once, 1 daily, 2 on workdays, 3 weekly, 4 monthly,
+   * and 5 for the custom rule in `cycleInfo`. `startTime` is the first start (default: now).
    */
   '/SelectCycleType'(recurrence?: { cycleType: number; cycleInfo?: CustomRule | null; startTime?: string }): {
     cycleType: number;
@@ -498,14 +526,20 @@ type HostMember = { meetingid: string; memid: string };
 /** The service's response to the request behind this method, unchanged. */
 type Reply = unknown;
 
-/** `layoutType` is the number of tiles per page: "4", "6" or "9". With `polling` "1", pages change every `pollTime` seconds. */
+/**
+ * `layoutType` is the number of tiles per page: "4", "6" or "9". With `polling` "1", pages change every `pollTime`
+ * seconds.
+ */
 interface HostLayout {
   layoutType: string;
   polling: string;
   pollTime: string;
 }
 
-/** `state` is "0" for running and "1" for paused; after the time is up, "2" and "3". `timeOutCount` are the seconds since then. */
+/**
+ * `state` is "0" for running and "1" for paused; after the time is up, "2" and "3". `timeOutCount` are the seconds
+ * since then.
+ */
 interface HostCountDown {
   state: string;
   timeOutCount?: string;
@@ -522,8 +556,8 @@ export interface CustomRule {
   cycleInterval: number;
   cycleCustomType: number;
   /**
-   * For weeks, the weekdays (1 is Monday). For months of type 3, the days of the month. For type 4, which weekday of the
-   * month: [3, 5] is the third Friday, and 6 stands for the last.
+   * For weeks, the weekdays (1 is Monday). For months of type 3, the days of the month. For type 4, which weekday of
+   * the month: [3, 5] is the third Friday, and 6 stands for the last.
    */
   cycleCustomOption: number[];
 }
@@ -542,8 +576,8 @@ export interface DeviceInfo {
 
 export type Permission = 'storage' | 'contacts' | 'calendar';
 /**
- * "permanentlyDenied": the system doesn't show the request to the user any more. The application then offers to open the
- * system's settings, but may show nothing after "denied".
+ * "permanentlyDenied": the system doesn't show the request to the user any more. The application then offers to open
+ * the system's settings, but may show nothing after "denied".
  */
 export type PermissionAnswer = 'granted' | 'denied' | 'permanentlyDenied';
 

@@ -2,7 +2,7 @@ import { onAbort } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { hostChannel } from '../host/channels';
 
-/** A plain browser keeps a page with a running call awake by itself. */
+/** Without a host app, there is nothing to do, because a browser keeps a page with a running call awake. */
 const channel = hostChannel('backgroundExecution', {
   initialize: () => true,
   enableBackgroundExecution: () => true,
@@ -24,13 +24,13 @@ const RETRY_DELAY_MS = 1000;
 let isReady = false;
 let isEnabled = false;
 
-/** Fails if the host app rejects a call, for example because its service hasn't started yet. */
+/** Throws if the host app rejects a call, for example because its service hasn't started yet. */
 async function enable() {
   isReady ||= await channel.call('initialize', configuration);
   isEnabled ||= isReady && (await channel.call('enableBackgroundExecution'));
 }
 
-/** Keeps the meeting running while another application is in front, until `abortSignal` ends. */
+/** Keeps the meeting running while another application is in front, until `abortSignal` is aborted. */
 export async function executeInBackground(abortSignal: AbortSignal) {
   if (isEnabled || abortSignal.aborted) return;
   try {

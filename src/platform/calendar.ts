@@ -12,21 +12,21 @@ interface Appointment {
   end: Date;
 }
 
-/** A plain browser has no calendar. */
+/** False in a browser without a host app. */
 export const hasCalendar = () => application.supports('createLocalCalendarEvent');
 
 /** Whether this application has put the reservation into the device's calendar. */
 export const isInCalendar = (reservation: string) => reservation in getLocalCalendar();
 
-const queues = new Map<string, InTurn>();
+const queueByReservation = new Map<string, InTurn>();
 
 /**
  * Runs the calls for one reservation in order. Otherwise the entry of a cancelled meeting would stay in the calendar if
  * the host app created it after the removal.
  */
 function inTurn(reservation: string, work: () => Promise<void>): Promise<void> {
-  const run = queues.get(reservation) ?? queue();
-  queues.set(reservation, run);
+  const run = queueByReservation.get(reservation) ?? queue();
+  queueByReservation.set(reservation, run);
   return run(work);
 }
 

@@ -24,7 +24,7 @@ const OPTIONS = {
   },
 };
 
-/** The captcha in a plain browser is a dialog with one button. */
+/** Without a host app, the captcha is a dialog with one button. */
 async function showDialog() {
   const question = { title: '安全验证', content: '验证后即可获取验证码', confirm: '验证', cancel: '取消' };
   return (await showAlert(question)) ? { validate: 'browser' } : null;
@@ -32,12 +32,12 @@ async function showDialog() {
 
 const channel = hostChannel('captcha', { show: showDialog });
 
-/** If this fails, `showCaptchaPlugin` fails as well. */
+/** Initialises the captcha. An error can be ignored here, because `showCaptchaPlugin` handles it later. */
 export const initCaptchaPlugin = () => channel.tell('init', OPTIONS);
 
 /**
- * Shows the captcha. Returns its result, which the request for a verification code needs, or `undefined` if the user has
- * closed it. Returns "" if the captcha can't be shown: then the service decides whether to accept the request.
+ * Shows the captcha. Returns its result, which the request for a verification code needs, or `undefined` if the user
+ * has closed it. Returns "" if the captcha can't be shown. The service then decides whether to accept the request.
  */
 export const showCaptchaPlugin = (): Promise<string | undefined> =>
   channel.call('show').then(

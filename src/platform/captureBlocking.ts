@@ -2,5 +2,5 @@ import { hostChannel } from '../host/channels';
 
 const channel = hostChannel('captureBlocking');
 
-/** Prevents screenshots. A plain browser can't do that. */
+/** Prevents or allows screenshots. Does nothing without a host app. */
 export const blockCapture = (blocked: boolean) => channel.tell('set', { blocked });

@@ -2,14 +2,19 @@ import { hostChannel } from '../host/channels';
 
 const ID_KEY = 'tarsel-machine';
 
-/** A plain browser gets a random id. It isn't one of the settings, because signing out clears those. */
+/**
+ * Without a host app, the device has a random id. It isn't stored with the settings, because signing out clears those.
+ */
 function browserId(): string {
   const id = localStorage.getItem(ID_KEY) ?? `web-${Math.random().toString(36).slice(2, 12)}`;
   localStorage.setItem(ID_KEY, id);
   return id;
 }
 
-/** The simulated API level is the one in `?level=27`, or the last one that needs no whiteboard toolbar of a host app. */
+/**
+ * The Android API level that a browser reports: the one in `?level=27`, or else 26. From 27 on, the host app would draw
+ * the toolbar of the whiteboard.
+ */
 const apiLevel = () => Number(new URLSearchParams(location.search).get('level')) || 26;
 
 const channel = hostChannel('device', {

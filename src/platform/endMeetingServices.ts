@@ -1,8 +1,8 @@
 import { application, hostChannel } from '../host/channels';
 
 /**
- * Ends all that the host app does for a meeting. Called at each start, because the web view's process may have ended
- * during a meeting: then nothing else tells the host app to let the screen go dark, for example.
+ * Ends everything that the host app does for a meeting. Called at each start, because the web view's process may have
+ * ended during a meeting. Otherwise the screen would stay on, for example.
  */
 export function endMeetingServices() {
   hostChannel('backgroundExecution').tell('disableBackgroundExecution');

@@ -1,7 +1,7 @@
 import type { LogSink } from '../core/log';
 import { addToLog, hostChannel } from '../host/channels';
 
-/** In a plain browser, the latest log lines, newest last. */
+/** The latest log lines in a browser without a host app, newest last. */
 export const logLines: string[] = [];
 
 const channel = hostChannel('fileLog', {

@@ -7,14 +7,14 @@ import { TestTime } from '../core/TestTime';
 import type { MessagePortLike } from '../host/HostPort';
 import { Layers } from '../ui/overlays/Layers';
 
-/** A host app that returns `answers` by method, and rejects all other calls. */
+/** The results of the simulated host app, by method. It rejects all other calls. */
 let answers: Record<string, unknown> = {};
-let asked: { method: string; arguments?: unknown }[] = [];
+let calls: { method: string; arguments?: unknown }[] = [];
 const port: MessagePortLike = {
   onmessage: null,
   postMessage(text) {
     const { id, channel: _, ...call } = JSON.parse(text);
-    asked.push(call);
+    calls.push(call);
     const answer =
       call.method in answers ? { result: answers[call.method] } : { error: { code: 'io', message: '' } };
     setTimeout(() => port.onmessage?.({ data: JSON.stringify({ id, ...answer }) }));
@@ -29,7 +29,7 @@ const level = (sdkInt: number) => {
 };
 
 beforeEach(() => {
-  asked = [];
+  calls = [];
   answers = {};
   render(<Layers />, root);
 });
@@ -59,25 +59,25 @@ test('writes an export into its folder, whatever its name contains', async () =>
   Object.assign(answers, { getExternalStorageDirectory: '/files', write: null });
   const path = '/files/mivorayun/会议纪要/..周会.png';
   expect(await exported()).toBe(path);
-  expect(asked.pop()).toEqual({ method: 'write', arguments: { path, content: 'AP8KgA==' } });
-  expect(asked.map(({ method }) => method)).not.toContain('request');
+  expect(calls.pop()).toEqual({ method: 'write', arguments: { path, content: 'AP8KgA==' } });
+  expect(calls.map(({ method }) => method)).not.toContain('request');
 });
 
 test('shows a notice if an export fails', async () => {
-  clock.use(new TestTime()); // notices stay
+  clock.use(new TestTime()); // so that notices stay
   level(30);
   answers.getExternalStorageDirectory = '/files';
   const failures = [
     async () => null,
     async () => new Blob(),
     () => Promise.reject(new Error('no memory')),
-    undefined, // the host refuses to write it
+    undefined, // a valid file, but the host app rejects `write`
   ];
   for (const [index, make] of failures.entries()) {
     expect(await exported(make)).toBeUndefined();
     await expect.poll(() => page.getByText('导出失败，请重试').all().length).toBe(index + 1);
   }
-  expect(asked.map(({ method }) => method)).toEqual(['getExternalStorageDirectory', 'write']);
+  expect(calls.map(({ method }) => method)).toEqual(['getExternalStorageDirectory', 'write']);
 });
 
 test('requests the storage permission on old devices, and offers the settings if it was permanently denied', async () => {
@@ -88,7 +88,7 @@ test('requests the storage permission on old devices, and offers the settings if
   answers.request = 'permanentlyDenied';
   expect(await saveToGallery('白板.png', new Blob())).toBe(false);
   await page.getByRole('button', { name: '前往设置' }).click();
-  await expect.poll(() => asked.map(({ method }) => method)).toEqual(['request', 'request', 'openSettings']);
+  await expect.poll(() => calls.map(({ method }) => method)).toEqual(['request', 'request', 'openSettings']);
   answers.request = 'granted';
   expect(await exported()).toBe('/storage/emulated/0/mivorayun/会议纪要/..周会.png');
 });

@@ -42,8 +42,8 @@ async function save(folder: Folder, name: string, file: Blob): Promise<string> {
 }
 
 /**
- * Requests the permission, then creates a file with `create` and saves it. Returns its path, or `undefined` if that failed
- * and the user has read why.
+ * Requests the permission, then creates a file with `create` and saves it. Returns its path. If that fails, tells the
+ * user why and returns `undefined`.
  */
 export async function exportFile(
   folder: Folder,
@@ -65,7 +65,7 @@ export async function exportFile(
   }
 }
 
-/** Opens a saved file. A plain browser does nothing, because it has its own list of downloads. */
+/** Opens a saved file. Does nothing without a host app, because browsers have their own list of downloads. */
 export const openFile = (path: string) => channel.tell('open', { path });
 
 /** Adds a picture to the device's photos. Returns whether that succeeded. */

@@ -31,8 +31,8 @@ const explanations: Record<Permission | 'camera', Explanation> = {
 const channel = hostChannel('permissions');
 
 /**
- * Tells the user what doesn't work without the permission, and offers the system's settings if the host app can open them.
- * `retry` is called when the user returns from there.
+ * Tells the user what doesn't work without the permission, and offers the system's settings if the host app can open
+ * them. `retry` is called when the user returns from there.
  */
 export async function explainRefusal(name: Permission | 'camera', retry = () => {}) {
   const { title, content } = explanations[name];
@@ -46,7 +46,10 @@ export async function explainRefusal(name: Permission | 'camera', retry = () => 
   channel.tell('openSettings');
 }
 
-/** Requests a permission if the user hasn't granted it yet. Returns whether it is granted; `retry` as above. */
+/**
+ * Requests a permission if the user hasn't granted it yet. Returns whether it is granted. If the user has refused it,
+ * `retry` is called when they return from the system's settings.
+ */
 export async function requestPermission(name: Permission, retry?: () => void): Promise<boolean> {
   const { reason, always } = explanations[name];
   const answer = await channel.call('request', { name, reason }).catch(() => 'denied');

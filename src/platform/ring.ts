@@ -39,7 +39,7 @@ export function playRings(): () => void {
   return stop;
 }
 
-/** The two frequencies of each key of a phone (DTMF), by row and column. */
+/** The keys of a phone. The tone of a key (DTMF) has two frequencies: that of its row and that of its column. */
 const KEYS = ['123', '456', '789', '*0#'];
 const ROW_FREQUENCIES = [697, 770, 852, 941];
 const COLUMN_FREQUENCIES = [1209, 1336, 1477];

@@ -10,7 +10,9 @@ const systemIsDark = () => matchMedia('(prefers-color-scheme: dark)');
 /** The new theme is stored at once, and applied after this delay. */
 const THEME_DELAY_MS = 250;
 
-/** Whether the page behind the system's bars is black. A panel doesn't count, because the page below it stays visible. */
+/**
+ * Whether the page behind the system's bars is black. A panel doesn't count, because the page behind it stays visible.
+ */
 const isPageBlack = computed(() => {
   const isBehindBars = ({ overlay, isBlack, view }: Page) => view.value && (isBlack || !overlay);
   return navigation.pages.value.filter(isBehindBars).pop()?.isBlack ?? false;

@@ -7,7 +7,7 @@ test.each([
   ['Permission denied', 'cancelled'],
   ['the message of a host app', 'cancelled'],
   ['Permission denied by system', 'failed'],
-])('the screen dialog ends with "%s": %s', async (message, expected) => {
+])('if `getDisplayMedia` rejects with "%s", the screen capture counts as %s', async (message, expected) => {
   const getDisplayMedia = () => Promise.reject(new DOMException(message, 'NotAllowedError'));
   vi.stubGlobal('navigator', { mediaDevices: { getDisplayMedia } });
   const track = capture.screen({ width: 1280, height: 720, frameRate: 25 });

@@ -6,7 +6,10 @@ interface VideoSize {
 
 type Camera = VideoSize & Pick<MediaTrackConstraints, 'facingMode'>;
 
-/** Desktop browsers can. In a web view, the host app has to provide `getDisplayMedia`. */
+/**
+ * Whether the user can share the screen, as in desktop browsers. In a web view, the host app provides
+ * `getDisplayMedia`.
+ */
 export const canCaptureScreen = () => 'getDisplayMedia' in (navigator.mediaDevices ?? {});
 
 /**
@@ -29,7 +32,7 @@ export const capture = {
     }),
 };
 
-/** The browser's message if it may not capture the screen and has shown no dialog. The error's name is the same. */
+/** Matches the error if the system or a policy forbids the capture. Its name is the same as if the user had refused. */
 const FORBIDDEN = /by system|policy/;
 
 /** Returns a track that has ended, for a sender whose device can't be opened. */
@@ -49,7 +52,9 @@ export async function isAllowed(device: 'microphone' | 'camera') {
   return permission?.state === 'granted';
 }
 
-/** Opens this device, or any other if it was disconnected. Without `exact`, the browser may choose another one anyway. */
+/**
+ * Opens this device, or any other if it was disconnected. Without `exact`, the browser may choose another one anyway.
+ */
 async function openDevice(kind: 'audio' | 'video', constraints: MediaTrackConstraints, deviceId?: string) {
   const openAny = () => getTrack((devices) => devices.getUserMedia({ [kind]: constraints }));
   if (!deviceId) return openAny();

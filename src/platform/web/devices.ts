@@ -9,7 +9,7 @@ const outputs = new Map<string, string>();
 const BUILT_IN = ['speaker', 'earpiece'];
 let selected = 'speaker';
 
-/** In a plain browser, the application chooses one of the browser's outputs. */
+/** Without a host app, the application chooses one of the browser's outputs. */
 const route = hostChannel('audioRoute', {
   selectedAudioOutput: () => selected,
   enableSpeakerphone({ enable }) {
@@ -38,7 +38,7 @@ export const mediaDevices = {
     const devices = await navigator.mediaDevices.enumerateDevices();
     outputs.clear();
     const known = devices.map(({ deviceId, kind, label: name }) => {
-      // Chromium's name for the built-in microphone of a phone. With "headset" in it, it would count as a headset.
+      // Chromium calls the built-in microphone of a phone "Headset earpiece", so it would count as a headset.
       const label = name.replace('Headset earpiece', 'Earpiece');
       const device = { deviceId, kind, label };
       if (kind !== 'audiooutput') return device;

@@ -1,11 +1,14 @@
 import { clock } from '../../core/clock';
 
-/** Referenced while its dialog is open, so that the browser can't remove it before its event. */
+/**
+ * The input whose dialog is open. Without this reference, the browser might delete it before the user has chosen a
+ * file.
+ */
 let openInput: HTMLInputElement | undefined;
 
 /**
- * Lets the user choose files. Large files, and those from a cloud, may arrive long after the dialog has closed. Returns no
- * files if the user cancels. In browsers without a `cancel` event, the promise stays pending then.
+ * Lets the user choose files. Large files, and those from a cloud, may arrive long after the dialog has closed. Returns
+ * no files if the user cancels. In browsers without a `cancel` event, the promise stays pending then.
  */
 export function chooseFiles(accept: string, multiple = false): Promise<File[]> {
   const input = Object.assign(document.createElement('input'), { type: 'file', accept, multiple });

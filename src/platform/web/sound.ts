@@ -9,8 +9,8 @@ const log = logger('Sound');
 export const isAudioBlocked = signal(false);
 
 /**
- * Browsers on phones allow about 40 media elements, and each visible camera needs one. So each audio element plays several
- * tracks.
+ * The maximum number of audio elements. Browsers on phones allow about 40 media elements, and each visible camera needs
+ * one. So an audio element plays several tracks.
  */
 const MAX_PLAYERS = 8;
 const players = new Map<HTMLAudioElement, Set<MediaStreamTrack>>();

@@ -1,6 +1,6 @@
 import { useSignal } from '@preact/signals';
 import { twoDigits } from '../../../core/dates';
-import { countDownInRow } from '../../../core/durations';
+import { countDownWithUnits } from '../../../core/durations';
 import type { Page } from '../../../core/navigation';
 import { userDefault } from '../../../core/UserDefault';
 import { Wheel, Wheels } from '../../../ui/moving/Wheel';
@@ -75,7 +75,7 @@ export default function CreateCountDownContent({ page }: { page: Page<'/CreateCo
           },
           {
             title: '倒计时时长',
-            value: countDownInRow(seconds.value),
+            value: countDownWithUnits(seconds.value),
             below: () => (
               <CountDownTimePicker
                 seconds={seconds.value}
