@@ -84,7 +84,7 @@ export default defineConfig({
     },
     rolldownOptions: {
       output: {
-        // `core/importing.ts` recognises a complete file by this
+        // `core/importing.ts` checks for this end, to recognise incomplete files
         postFooter: '//.',
         // Few files for each page, because many small files take longer on a slow connection.
         codeSplitting: {

@@ -6,18 +6,18 @@ import { chromiumPath } from './tests/support/browser.ts';
 import { serviceCommands } from './tests/support/serviceCommands.ts';
 import { sfuCommands } from './tests/support/sfuCommands.ts';
 
-/** Tests wait for events, and a machine with other things to do lets them wait. */
-const patient = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
+/** Tests wait for events, which may take long on a busy machine. */
+const longTimeouts = { testTimeout: 120_000, hookTimeout: 120_000, expect: { poll: { timeout: 30_000 } } };
 
 export default defineConfig({
   test: {
-    /** As many again run in the browser. */
+    /** Half of the cores, because just as many workers run in the browser. */
     maxWorkers: '50%',
     projects: [
       {
         test: {
           name: 'node',
-          ...patient,
+          ...longTimeouts,
           include: ['{src,service,scripts}/**/*.test.ts'],
           exclude: ['**/*.browser.test.ts'],
           isolate: false,
@@ -41,7 +41,7 @@ export default defineConfig({
         },
         test: {
           name: 'browser',
-          ...patient,
+          ...longTimeouts,
           include: ['{src,service}/**/*.browser.test.{ts,tsx}'],
           browser: {
             enabled: true,
@@ -68,14 +68,14 @@ export default defineConfig({
       {
         test: {
           name: 'system',
-          ...patient,
+          ...longTimeouts,
           include: ['tests/*.test.ts'],
           globalSetup: 'tests/support/build.ts',
           isolate: false,
         },
       },
       {
-        // a simulation replaces the clock and the random numbers of its process
+        // each simulation needs its own process, because it replaces the clock and the random numbers there
         test: {
           name: 'simulation',
           testTimeout: 900_000,

@@ -17,7 +17,7 @@ export async function bundleBridge(): Promise<string> {
   return (bundle as Rolldown.RolldownOutput).output[0].code;
 }
 
-/** Adds it to the build. Its name has no hash, because the whiteboard page refers to it. */
+/** Adds this script to the build. Its name has no hash, because the whiteboard page refers to it. */
 export const boardBridge: Plugin = {
   name: 'board-bridge',
   async generateBundle() {

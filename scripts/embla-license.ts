@@ -25,7 +25,7 @@ OUT OF OR IN CONNECTION WITH THE SOFTWARE OR THE USE OR OTHER DEALINGS IN THE
 SOFTWARE.
 `;
 
-/** Adds the text to `licenses.md`. */
+/** Adds the text of the licence to `licenses.md` in the build. */
 export const emblaLicense: Plugin = {
   name: 'embla-license',
   generateBundle: {

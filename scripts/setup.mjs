@@ -18,7 +18,7 @@ export function installPackages() {
 const isInstalled = (command) => spawnSync('which', [command]).status === 0;
 const hasFont = () => spawnSync('fc-list', [':lang=zh-cn'], { encoding: 'utf8' }).stdout?.trim();
 
-/** Installs Chromium and a Chinese font for the tests. They are much faster in the headless shell. */
+/** Installs Chromium and a Chinese font for the tests. The tests run much faster in Chromium's headless shell. */
 export function installBrowser() {
   const browsers = ['chromium-headless-shell', 'chromium'];
   const hasBrowser = browsers.some(isInstalled);

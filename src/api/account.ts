@@ -109,7 +109,7 @@ export const setupPassword = operation(
 );
 
 const requestAccount = () => get('/psc/v1/query/ability/info', { userid: userDefault.userid.value });
-const abilityInfo = operation(requestAccount, {
+const fetchAccountPackage = operation(requestAccount, {
   read(reply) {
     const account = firstItem(anyValue)(reply);
     if (account === null || Object.keys(account as object).length === 0) throw new ReplyError(NO_ACCOUNT);
@@ -119,7 +119,7 @@ const abilityInfo = operation(requestAccount, {
 
 /** Loads and stores the user's account package. */
 export async function httpGetAccInfo(): Promise<Outcome<AccountModel>> {
-  const account = await abilityInfo();
+  const account = await fetchAccountPackage();
   if (account.ok) userDefault.userSelectAccount.value = JSON.stringify(AccountModel.write(account.value));
   return account;
 }
@@ -131,7 +131,7 @@ export function loginOut() {
 }
 
 /**
- * Sends any request with the token of the sign-in, also during a meeting. If the service rejects the token, it is
+ * Sends a request only to check the sign-in token, also during a meeting. If the service rejects the token, it is
  * renewed.
  */
 export const checkSignIn = operation(() => ({ ...requestAccount(), isAsUser: true }));
@@ -154,8 +154,8 @@ export async function updateUserInfo(changes: LoginDataModel): Promise<Outcome<L
 }
 
 /**
- * Loads the profile, because the user may have changed it on another device. No request only reads it, but the service
- * responds to an update without fields with the whole profile.
+ * Loads the profile, because the user may have changed it on another device. The service has no request for that, but
+ * responds with the whole profile to an update without fields.
  */
 export async function loadProfile() {
   const user = await updateUser({});

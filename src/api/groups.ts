@@ -6,7 +6,8 @@ import { MemberDataModel } from './records/member';
 import { allItems } from './reply';
 import { del, get, path, post, put } from './transport';
 
-/** In all operations on groups, `uuid` is that of the main meeting, even if the user is in a group. */
+// In all operations on groups, `uuid` is that of the main meeting, even if the user is in a group.
+
 export const httpCreateAndStartGroup = operation(
   ({ uuid, ...body }: MeetingActor & { state: GroupAction; mode?: GroupMode; group_num?: number }) =>
     post(path`/cc/v1/conferences/group/${uuid}/set`, body),

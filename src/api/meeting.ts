@@ -11,7 +11,7 @@ import { get, path, post, put } from './transport';
 /** The device type of this client. */
 export const DEVICE_TYPE = 'Android';
 
-/** The user's own member in a meeting. */
+/** The member who performs an operation, which is always the user. */
 export interface MeetingActor {
   uuid: string | undefined;
   /** The `memid` of the member. */
@@ -42,8 +42,8 @@ export const httpJoinBeHostMeeting = operation(
 );
 
 /**
- * Joins a breakout group, or the main meeting again. The request has the token of the sign-in, because the meeting
- * token is valid only in the previous room.
+ * Joins a breakout group, or the main meeting again. The request uses the sign-in token, because the meeting token is
+ * valid only in the previous room.
  */
 export const httpJoinMeetingGroupDiscussion = operation(
   ({

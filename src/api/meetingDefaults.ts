@@ -20,14 +20,13 @@ userDefault.userid.subscribe(() => {
 /** Whether the defaults were loaded. Before that, it is unknown whether the user's meetings need a password. */
 export const areDefaultsKnown = () => isLoaded;
 
-/** Increases each time that an item is saved. */
+/** Shows `updateSetModels` that an item was saved while it was loading, so that the response may be out of date. */
 let saveCount = 0;
 
 /** Reloads the defaults. Returns false if that failed, and then keeps the previous ones. */
 export async function updateSetModels(): Promise<boolean> {
   const countBefore = saveCount;
   const items = await httpGetMeetSettingUI();
-  // an item was saved in the meantime, so the response may have its old value
   if (saveCount !== countBefore) return updateSetModels();
   if (items.ok) {
     setModels.value = items.value;

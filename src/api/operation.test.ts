@@ -39,7 +39,7 @@ EventBus.on('sessionExpired', expired);
 const resultWithin = (promise: Promise<unknown>, ms = 800) =>
   Promise.race([promise, new Promise((done) => setTimeout(done, ms, 'pending'))]);
 
-/** Makes the service reject the next renewals of the sign-in. */
+/** Makes the service reject the next renewals of the sign-in token. */
 const rejectRenewal = (times = 1) =>
   server.dev('reply', { path: '/refresh/', status: 200, body: { result: 711100 }, times });
 
@@ -49,7 +49,7 @@ test.each([
   ['status 500', 500, { result: 500 }, '0000001'],
   ['an object where a list belongs', 200, { result: 0, data: {} }, '0000000'],
   ['a result code of type string', 200, { result: '0', data: [] }, '0'],
-])('a response with %s fails with a code and writes one log line', async (_, status, body, result) => {
+])('a response with %s results in an error code and one log line', async (_, status, body, result) => {
   const lines: string[] = [];
   logTo((_level, _module, line) => lines.push(line));
   await server.reply(RUNNING, status, body);
@@ -58,7 +58,7 @@ test.each([
   expect(lines).toEqual([`GET ${RUNNING}: ${status === 200 ? result : status}`]);
 });
 
-test('reads a missing list as empty, but not the members of a meeting', async () => {
+test('reads a missing list as an empty one, but reports an error if the members of a meeting are missing', async () => {
   await server.reply(RUNNING, 200, { result: 0, data: null });
   expect(await httpGetRunningMeeting()).toEqual({ ok: true, value: [] });
   await server.reply('/cc/v1/conferences/U/participants', 200, { result: 0, data: [{ mem_seq: 1 }] });
@@ -176,7 +176,7 @@ test('repeats a rejected request if the token was renewed in the meantime', asyn
   expect(alert).not.toHaveBeenCalled();
 });
 
-test('renews a rejected sign-in and repeats the request, whatever the device clock says', async () => {
+test('renews a rejected sign-in token and repeats the request, whatever the device clock says', async () => {
   userDefault.userExpireat.value = '2099-01-01 00:00:00';
   await server.reply(RUNNING, 200, { result: 711100 });
   expect(await httpGetRunningMeeting()).toMatchObject({ ok: true });
@@ -191,7 +191,7 @@ test('keeps the user signed in if the renewal fails for a moment', async () => {
   expect(alert).not.toHaveBeenCalled();
 });
 
-test('repeats requests with the token of the sign-in once the meeting token is rejected', async () => {
+test('repeats requests with the sign-in token if the service rejects the meeting token', async () => {
   session.meetingToken = 'ended';
   const results = [httpGetRunningMeeting(), httpGetRunningMeeting()];
   expect(await Promise.all(results)).toMatchObject([{ ok: true }, { ok: true }]);
@@ -202,7 +202,7 @@ test('repeats requests with the token of the sign-in once the meeting token is r
   await expect.poll(() => alert).toHaveBeenCalledTimes(1);
 });
 
-test('a write operation returns 500 ms after the response, but an error at once', async () => {
+test('delays the result of a successful write by 500 ms, but not an error', async () => {
   const time = new TestTime();
   /** Advances the time in steps of `step` milliseconds until the operation returns. */
   const finish = async (operation: Promise<unknown>, step: number) => {

@@ -15,7 +15,10 @@ import { renewSignIn } from './renewal';
 import { type Envelope, hasSucceeded, isTokenRejected, parseReply } from './reply';
 import { logFailure, type Reply, type Request, send, tokenOf } from './transport';
 
-/** The time between the response to a POST, PUT or DELETE and the result of its operation. */
+/**
+ * The result of a successful POST, PUT or DELETE is delayed by this time. By then, the push message about the change has
+ * usually arrived.
+ */
 export const WRITE_RESULT_DELAY_MS = 500;
 
 export type Outcome<T> = Result<T, HttpErrorModel>;
@@ -49,9 +52,9 @@ function bodyOf(reply: Reply | undefined): Outcome<unknown> {
 }
 
 /**
- * Sends a request and returns the body of the response. If the service rejects the token of the meeting, the request is
- * repeated with that of the sign-in. If it rejects that one, the sign-in is renewed once, and the request repeated
- * again. After another rejection, the user has to sign in.
+ * Sends a request and returns the body of the response. If the service rejects the meeting token, the request is
+ * repeated with the sign-in token. If the service rejects the sign-in token, this is renewed once, and the request
+ * repeated. After another rejection, the user has to sign in.
  */
 async function sendWithValidToken(
   request: Request,
@@ -71,7 +74,7 @@ async function sendWithValidToken(
     if (token !== signInToken) session.rejectMeetingToken(token);
     else if (isRenewed) return endSession();
     else {
-      // another request may have renewed it in the meantime
+      // another request may have renewed the token in the meantime
       const renewed = token === userDefault.sessionid.value ? await renewSignIn() : ok(undefined);
       if (signedIn.aborted) return failed(SESSION_EXPIRED);
       if (!renewed.ok) return isRetryable(renewed.error) ? renewed : endSession();

@@ -116,8 +116,8 @@ export const httpMeetingShareViewersEditAnnotation = operation(
 );
 
 /**
- * Sends a drawing to the member who shares, or a reply back. It is a raw operation, because the next drawing waits for
- * the result, and other operations return 500 ms later.
+ * Sends a drawing to the sharing member, or a reply from there to the viewer. It is a raw operation, because the next
+ * drawing waits for the result, and other operations return 500 ms later.
  */
 export const httpMeetingSharePainting = rawOperation(
   ({ uuid, ...body }: MeetingActor & { target_memid: string; data: string }) =>

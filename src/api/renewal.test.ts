@@ -11,7 +11,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Signs in until 09:00, that is `left` milliseconds from now, at a service that renews a sign-in for a minute. */
+/** Signs in with a token that expires at 09:00, `left` milliseconds from now. Each renewal is valid for a minute. */
 function signIn(left: number) {
   AppConfig.api = 'http://localhost';
   const renewed = { result: 0, data: [{ token: 'new', activitytimeout: 60 }] };
@@ -26,7 +26,7 @@ function signIn(left: number) {
 test.each([
   [49, 0],
   [48, 1],
-])('%i ms before the sign-in expires, three simultaneous calls send %i renewals', (left, renewals) => {
+])('%i ms before the sign-in token expires, three simultaneous calls send %i renewals', (left, renewals) => {
   const { fetch } = signIn(left);
   for (let call = 0; call < 3; call++) void updateSession();
   expect(fetch).toHaveBeenCalledTimes(renewals);
@@ -39,7 +39,7 @@ test('stores the new token and its expiry without a delay', async () => {
   expect(userDefault.userExpireat.value).toBe('2026-03-05 09:01:00');
 });
 
-test('renews the sign-in each time it expires, until the signal is aborted', async () => {
+test('renews the sign-in token each time it expires, until the signal is aborted', async () => {
   const { fetch, time } = signIn(30_000);
   const page = new AbortController();
   void keepSignedIn(page.signal);

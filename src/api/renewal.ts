@@ -10,7 +10,7 @@ import { integer, record, required, string } from './records/record';
 import { firstItem, hasSucceeded, isTokenRejected, parseReply } from './reply';
 import { put, send } from './transport';
 
-/** The sign-in is renewed when it has expired or expires within this time. */
+/** The sign-in token is renewed when it has expired or expires within this time. */
 const MARGIN_MS = 48;
 const MIN_CHECK_INTERVAL_MS = 5000;
 /** Timers stop while the device sleeps, so the expiry is compared with the clock at least this often. */
@@ -20,10 +20,10 @@ type Renewed = Result<void, HttpErrorModel>;
 
 const Renewal = record({ token: required(string), activitytimeout: required(integer) });
 
-/** The renewal in progress, and the sign-in that it belongs to. */
+/** The renewal in progress, and the signal of the session that it belongs to. */
 let renewal: { of: AbortSignal; done: Promise<Renewed> } | undefined;
 
-/** Renews the token of the sign-in. Requests that need it at the same time share one renewal. */
+/** Renews the sign-in token. Requests that need it at the same time share one renewal. */
 export function renewSignIn(): Promise<Renewed> {
   const { signal } = session;
   if (renewal?.of !== signal) {
@@ -58,12 +58,12 @@ const timeLeft = () => {
   return expiry ? expiry.getTime() - clock.now() : Number.POSITIVE_INFINITY;
 };
 
-/** Renews the sign-in if it has expired by the device's clock. */
+/** Renews the sign-in token if it has expired by the device's clock. */
 export async function updateSession(): Promise<Renewed> {
   return timeLeft() > MARGIN_MS ? ok(undefined) : renewSignIn();
 }
 
-/** Renews the sign-in whenever it expires, because the push channel and avatars need a valid token as well. */
+/** Renews the sign-in token whenever it expires, because the push channel and avatars need a valid token as well. */
 export async function keepSignedIn(abortSignal: AbortSignal) {
   const signedIn = anySignal(abortSignal, session.signal);
   const untilNextCheck = () => Math.min(Math.max(timeLeft(), MIN_CHECK_INTERVAL_MS), MAX_CHECK_INTERVAL_MS);

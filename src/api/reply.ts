@@ -22,7 +22,7 @@ export interface Envelope {
   [field: string]: unknown;
 }
 
-/** Thrown by a reader that knows why a response has no value. */
+/** Thrown while a response is parsed, if it is known why the value is missing. `failure` says why. */
 export class ReplyError extends Error {
   constructor(readonly failure: HttpErrorModel) {
     super(failure.msg);

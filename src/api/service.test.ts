@@ -76,7 +76,7 @@ const actAs = ({ token, userid }: Member) => {
   userDefault.userid.value = userid;
 };
 
-test('signs in with a password and a code, renews the sign-in and signs out', async () => {
+test('signs in with a password and a code, renews the token and signs out', async () => {
   const [name, password] = ['13800000004', 'meeting_1'];
   expect(await outcome(account.passwordLogin({ name, password: 'wrong' }))).toBe('702501');
   expect(await value(account.passwordLogin({ name, password }))).toMatchObject({ username: '赵敏' });

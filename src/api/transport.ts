@@ -12,7 +12,7 @@ const log = logger('Request');
 
 /** The longest time without received data. */
 const IDLE_TIMEOUT_MS = 30_000;
-/** The slowest upload, because the progress of an upload is unknown. A body of 1 MB may take 200 s. */
+/** `fetch` doesn't report the progress of an upload, so it may take as long as at this speed. Example: 200 s for 1 MB. */
 const MIN_UPLOAD_BYTES_PER_MS = 5;
 
 type Query = { [key: string]: string | number | undefined };
@@ -27,7 +27,7 @@ export interface Request {
   body?: JsonObject | string;
   /** The origin of the server, by default `AppConfig.api`. */
   server?: string;
-  /** Sent with the token of the sign-in, also while the user is in a meeting. */
+  /** Sent with the sign-in token, even while the user is in a meeting. */
   isAsUser?: boolean;
 }
 
@@ -75,7 +75,7 @@ function urlOf({ server, path, query = {} }: Request): URL {
   return new URL(`${base}${path}${pairs.length ? `?${pairs.join('&')}` : ''}`);
 }
 
-/** Whether a token can be sent there: only encrypted, or to this machine. */
+/** Whether a token can be sent to this URL, because it is encrypted or on this machine. */
 const isSecure = ({ protocol, hostname }: URL) =>
   protocol === 'https:' || (protocol === 'http:' && /^(localhost|127\.0\.0\.1|\[::1\])$/.test(hostname));
 
@@ -116,7 +116,7 @@ function readText(response: Response, onData: () => void): Promise<string> {
   return new Response(response.body.pipeThrough(chunks)).text();
 }
 
-/** Sends a request. Returns `undefined` without a response in time, or if `abortSignal` was aborted. */
+/** Sends a request. Returns `undefined` if no response arrives in time, or if `abortSignal` is aborted. */
 export async function send(request: Request, abortSignal?: AbortSignal): Promise<Reply | undefined> {
   const timeout = new AbortController();
   const timers = new Attempts();
@@ -135,7 +135,7 @@ export async function send(request: Request, abortSignal?: AbortSignal): Promise
       },
       body,
       signal: anySignal(abortSignal, timeout.signal),
-      // Only GET responses are cached. With "no-store", the browser would repeat the preflight of other requests.
+      // Browsers only cache GET responses. For other requests, "no-store" would only repeat the preflight each time.
       cache: request.method === 'GET' ? 'no-store' : 'default',
     });
     restartTimer();

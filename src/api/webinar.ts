@@ -17,7 +17,7 @@ export const liveServerMemberLeaves = rawOperation(({ confid, memid }: Viewer) =
   put('/mta/v1/liveservermemberleaves', { confid, memid }),
 );
 
-/** Tells the service that the viewer is still there. */
+/** Tells the service that the viewer is still connected. */
 export const liveServerMemberHealthCheck = rawOperation(({ confid, memid }: Viewer) =>
   put('/mta/v1/livememberhealthcheck', { confid, memid }),
 );

@@ -486,8 +486,8 @@ export interface HostRoutes {
 
   /**
    * Writes and publishes the minutes of a past meeting, or shows them as a picture to save. `detailModel` is the
-   * meeting's record from the service: an element of `data` in the response to `GET
-   * /mtc/v1/conflogs?filter={"and":[{"dataset":"row","details":"all","userid":"..."}]}`. The request needs the header
+   * meeting's record from the service: an element of `data` in the response to
+   * `GET /mtc/v1/conflogs?filter={"and":[{"dataset":"row","details":"all","userid":"..."}]}`. The request needs the header
    * `Authorization: Bearer TOKEN`. "set" of `cookies` passes the token as `sessionid`, and `setUserId` the user's id.
    * Only the creator of the meeting can publish minutes, and only if the record has a "seqid".
    */

@@ -13,7 +13,7 @@ export const LoginDataModel = record({
   regionid: integer,
   ...fieldsOf(string, 'deletedat', 'webpage', 'company', 'mnumber', 'passmodifyat'),
   meetingid: integer,
-  /** The date and time at which the sign-in expires. */
+  /** The date and time at which the sign-in token expires. */
   activitytimeout: string,
 });
 export type LoginDataModel = TypeOf<typeof LoginDataModel>;

@@ -44,7 +44,7 @@ test.each([
   expect(readAndWrite(schema, json)).toBe(written);
 });
 
-test('writes all keys of a record', () => {
+test('writes a key for each field of a record, also for absent ones', () => {
   const keys = (schema: Schema<never>) => Object.keys(schema.write({} as never) as object).length;
   const records = [
     LoginDataModel,

@@ -29,11 +29,11 @@ const custom = (type: number, interval: number, options: number[], end?: CycleIn
 interface Change {
   /** The days on which a meeting was cancelled or changed alone. */
   excludedDays?: string[];
-  /** The number of past meetings. The next one is the start of the series. */
+  /** The number of past meetings. The series starts with the next one. */
   over?: number;
   /** The day to which the series is moved. */
   to?: string;
-  /** The day to which it is moved after that. */
+  /** The day to which the series is moved afterwards. */
   last?: string;
   /** The time zone of the device. */
   zone?: string;

@@ -142,7 +142,7 @@ function movedOptions({ cycle_type = 0, cycle_info = {} }: Series, before: Day, 
       return replace('date');
     case CustomCycle.monthsByWeekday: {
       const week = weekOfMonth(after.date);
-      // few months have a fifth one of a weekday
+      // few months have a fifth week for each weekday, so the rule changes to the last week
       const isLast = options[0] === LAST_WEEK ? isInLastWeek(after) : week === 5 && options[0] !== 5;
       return [isLast ? LAST_WEEK : week, after.weekday];
     }
@@ -166,7 +166,7 @@ export function moveRule(series: Series, from: Date, to: Date): CycleInfo | unde
   return { ...moved, cycle_end: [CycleEnd.day, last ? endOfDay(last) : end + (days * DAY_MS) / 1000] };
 }
 
-/** Returns more start times than the series has, to replace those that are excluded. */
+/** Returns the start times as if the series had no end, so that later ones can replace the excluded ones. */
 const startsWithoutEnd = ({ cycle_info, ...series }: OrderModel) =>
   occurrences({ ...series, cycle_info: { ...cycle_info, cycle_end: [CycleEnd.count, MAX_MEETINGS] } });
 

@@ -19,7 +19,7 @@ export const LoadingDialog = ({ title }: { title: string }) => (
 
 /**
  * Shows the busy indicator and closes an earlier one. Returns a function that closes it. The user can also close it by
- * a tap, which doesn't stop the work, or by Escape, which calls `cancel`. It also closes when the sign-in ends, because
+ * a tap, which doesn't stop the work, or by Escape, which calls `cancel`. It also closes when the session ends, because
  * requests don't return after that.
  */
 export function showBusy(title = '请求中...', cancel = () => {}): () => void {
