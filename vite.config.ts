@@ -77,7 +77,7 @@ export default defineConfig({
     cssTarget: 'chrome90',
     // One style sheet for all pages, so that none can open without its styles.
     cssCodeSplit: false,
-    // Vite omits the file itself if it has no dependencies.
+    // Adds the file itself if it has no dependencies, because Vite doesn't.
     modulePreload: {
       polyfill: false,
       resolveDependencies: (file, needed) => (needed.length ? needed : [file]),
@@ -90,7 +90,7 @@ export default defineConfig({
         codeSplitting: {
           groups: [
             { name: 'start', tags: ['$initial'] },
-            // the first pages, each with the modules that the groups above don't have
+            // the first pages, each with the modules that the groups above don't contain
             { name: 'first', test: /start.PreviewPage\.tsx/ },
             { name: 'login', test: /login.LoginPage\.tsx/ },
             { name: 'home', test: /home.BottomTabbar\.tsx/ },

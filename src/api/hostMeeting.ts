@@ -52,7 +52,7 @@ export const zoomConfStarted = operation((started: { [key: string]: unknown }) =
   put('/mtc/v2/zoomconfstartednotifys', started),
 );
 
-export interface Entry {
+export interface HostAppJoin {
   meeting: MeetingDataModel;
   muted: boolean;
   cameraOff: boolean;
@@ -69,7 +69,7 @@ function readEntry(reply: Envelope): JoinMeetingNativeModel {
 
 /** Joins a meeting that runs in the host app. */
 export const memberIncoming = operation(
-  ({ meeting, muted, cameraOff, username }: Entry) =>
+  ({ meeting, muted, cameraOff, username }: HostAppJoin) =>
     put(
       '/mtc/v1/memberincomings',
       AddMemberModel.write({

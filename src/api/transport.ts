@@ -12,7 +12,7 @@ const log = logger('Request');
 
 /** The longest time without received data. */
 const IDLE_TIMEOUT_MS = 30_000;
-/** `fetch` doesn't report the progress of an upload, so it may take as long as at this speed. Example: 200 s for 1 MB. */
+/** The slowest accepted upload, because `fetch` doesn't report the progress. Example: 1 MB may take 200 s. */
 const MIN_UPLOAD_BYTES_PER_MS = 5;
 
 type Query = { [key: string]: string | number | undefined };

@@ -116,7 +116,7 @@ test.each([
 });
 
 test.each(['refresh', 'nextPage'] as const)(
-  'shows changed rows and the next page when a refresh and a scroll overlap, %s first',
+  'shows changed rows and the next page when `refresh` and `nextPage` overlap, %s first',
   async (first) => {
     const { list, reply, shown } = createList();
     list.reload();

@@ -15,7 +15,7 @@ interface Source<Row, Reply> {
    * Returns the number of pages if the service sends it. Without it, the list ends at the first page without new rows.
    */
   pagesOf?: (reply: Reply) => number | undefined;
-  /** Identifies a row. Pages overlap if the service has added rows since the previous request. */
+  /** Identifies a row, because pages overlap if the service adds rows between two requests. */
   keyOf: (row: Row) => unknown;
 }
 

@@ -36,7 +36,7 @@ export const formatyueri = format((p) => `${p.month}月${p.day}日`);
 /** The first one is Monday. */
 export const WEEKDAYS = ['周一', '周二', '周三', '周四', '周五', '周六', '周日'];
 export const getCurrentWeek = (d: Date) => WEEKDAYS[(d.getDay() + 6) % 7] as string;
-/** The first to the last of one weekday in a month, as in "the third Friday". */
+/** Names one of the four or five occurrences of a weekday in a month, as in "the third Friday". */
 export const ORDINALS = ['第一个', '第二个', '第三个', '第四个', '第五个', '最后一个'];
 
 const isDay = (d: Date, now: number, offset: number) => {

@@ -6,7 +6,7 @@ export interface Invitation {
   password: string;
 }
 
-/** The invitation of the last opened link. The home page shows it, so it waits until the user has signed in. */
+/** The invitation of the last opened link. It stays here until the user has signed in and the home page shows it. */
 export const invitation = signal<Invitation | undefined>(undefined);
 
 /** Parses the parameter "arg" of an invitation link, which is Base64 of "number|password". */

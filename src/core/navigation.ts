@@ -129,7 +129,7 @@ async function loadView(load: Route['load']): Promise<PageView> {
   return view;
 }
 
-/** Loads and shows the page's component. If that fails, the page closes. The only page stays, and retries. */
+/** Loads and shows the page's component. If that fails, the page closes, or retries if it is the only one. */
 async function showView(page: Page, load: Route['load']) {
   try {
     page.view.value = await loadView(load);

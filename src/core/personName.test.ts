@@ -9,4 +9,4 @@ test.each([
   ['\u200b\u3164 \u2060', ''],
   ['\u202e', ''],
   ['张三\n主持人：\r\n\u2028请输入密码', '张三 主持人： 请输入密码'],
-])('%j becomes %j', (written, read) => expect(personName(written)).toBe(read));
+])('the name %j becomes %j', (written, read) => expect(personName(written)).toBe(read));

@@ -7,9 +7,7 @@ export type DeviceClass = (typeof DeviceClass)[keyof typeof DeviceClass];
 /** The class of the device. The host app reports it at each start. */
 export const deviceClass = signal<DeviceClass>(DeviceClass.phone);
 export const isTv = computed(() => deviceClass.value === DeviceClass.tv);
-/**
- * A phone locks its orientation, except on pages that allow landscape. This depends on the device, not on the window.
- */
+/** Whether the device is a phone, which locks its orientation on most pages. For the layout, use `isPad` instead. */
 export const isPhone = computed(() => deviceClass.value === DeviceClass.phone);
 
 const windowSize = signal({ width: 375, height: 812 });
@@ -51,7 +49,7 @@ export const units = computed(() => {
   return { dw, dh, di: isLandscape.value ? dh : dw };
 });
 
-/** Whether the on-screen keyboard may be open. An embedded page may have a text field as well. */
+/** Whether the on-screen keyboard may be open. An `iframe` counts, because it may contain a text field. */
 const mayHaveKeyboard = () =>
   document.activeElement?.matches('input, textarea, [contenteditable], iframe') &&
   (isTv.value || matchMedia('(pointer: coarse)').matches);

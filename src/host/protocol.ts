@@ -415,7 +415,8 @@ export interface HostRoutes {
   /** The user's recorded meetings, with a player. */
   '/HistoryMeetRecordList'(): void;
 
-  /** Chooses pictures from the device and from those given. */
+  // The next three pages choose pictures from the device and from the given ones.
+
   '/SelectPhotoAlbums'(photos?: { pictures?: Picture[] }): Picture[];
   '/SelectPhoto'(photos?: { pictures?: Picture[] }): Picture[];
   '/PicturePreview'(photos?: { pictures?: Picture[] }): Picture[];

@@ -51,7 +51,7 @@ export const MemberDataModel = sparseRecord({
   usertel: string,
   ...fieldsOf(integer, 'mem_type', 'mem_device_type', 'role', 'audio_status', 'audio_type', 'video_status'),
   ...fieldsOf(integer, 'video_type', 'share_type', 'share_status', 'is_allow_whiteboard_change'),
-  /** The service doesn't use its fields yet. */
+  /** Its fields are skipped, because the service doesn't use them yet. */
   share_settings: { read: () => ({}), write: () => ({}) },
   is_handsup: integer,
   handsup_reason: string,

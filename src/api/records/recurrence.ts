@@ -9,7 +9,7 @@ export enum CycleType {
   workdays = 2,
   /** On the weekday of its start. */
   weekly = 3,
-  /** On the day of its start. */
+  /** On the day of the month of its start. */
   monthly = 4,
   custom = 5,
 }
@@ -35,7 +35,7 @@ export enum CycleEnd {
 
 const DAY_MS = 24 * 3600_000;
 const UTC_OFFSET_MS = 8 * 3600_000;
-/** The longest series has 20 meetings, one per year. */
+/** Enough for the longest series, which has 20 meetings, one per year. */
 const MAX_DAYS = 21 * 366;
 const MAX_MEETINGS = 367;
 

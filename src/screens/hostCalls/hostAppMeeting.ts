@@ -1,6 +1,6 @@
 import { NO_HOST_ROOM } from '../../api/failures';
 import {
-  type Entry,
+  type HostAppJoin,
   getAllGroupInfoInMeeting,
   isWebinar,
   memberIncoming,
@@ -47,7 +47,7 @@ async function leaveCurrentMeeting() {
 type HandOverResult = Promise<Outcome<JoinMeetingNativeModel> | undefined>;
 
 /** Joins a meeting at the service, and hands it over to the host app's screen. */
-async function handOver(entry: Entry, abortSignal: AbortSignal): HandOverResult {
+async function handOver(entry: HostAppJoin, abortSignal: AbortSignal): HandOverResult {
   const { meeting, muted, cameraOff, username = userDefault.userName.value } = entry;
   const entered = abortSignal.aborted
     ? undefined
@@ -83,7 +83,7 @@ type ChooseGroup = (groups: TGroupinfo[]) => Promise<TGroupinfo | undefined>;
 
 /** Joins a meeting in the host app's screen. If members may choose their breakout group, asks the user first. */
 export async function joinMeetingALLProcess(
-  entry: Entry,
+  entry: HostAppJoin,
   chooseGroup: ChooseGroup,
   abortSignal: AbortSignal,
 ): HandOverResult {

@@ -63,7 +63,7 @@ test('reports a visible password while the input method is composing', () => {
   expect([text.value, input().value]).toEqual(['mima', 'mima']);
 });
 
-test('reports multi-line text while composing, and keeps the caret when the owner inserts text', async () => {
+test('reports multi-line text while composing, and keeps the caret when the parent component inserts text', async () => {
   render(<MyTextField text={text} hintText="消息" maxLines={3} />, root);
   const field = root.querySelector('textarea') as HTMLTextAreaElement;
   compose('compositionstart', '', field);

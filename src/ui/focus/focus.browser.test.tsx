@@ -50,7 +50,7 @@ const focused = () => {
   return at.textContent || (at as HTMLInputElement).placeholder || at.tagName;
 };
 /** Presses Enter like a user who hasn't seen the page yet. `press` presses it like one who has. */
-const pressEnterUnseeing = () => userEvent.keyboard('{Enter}');
+const pressEnterWithoutLooking = () => userEvent.keyboard('{Enter}');
 const pressable = (name: string, press?: () => void) => (
   <div key={name}>
     <button type="button" onClick={press}>
@@ -115,15 +115,15 @@ test('after an Enter has opened or closed an alert, ignores further Enters for 4
   );
   await press('{Enter}');
   await expect.poll(focused).toBe('结束');
-  await pressEnterUnseeing();
+  await pressEnterWithoutLooking();
   await time.advance(399);
   await userEvent.keyboard('{ArrowDown}5{Enter}');
   expect(focused()).toBe('结束');
   await time.advance(400);
-  await pressEnterUnseeing();
+  await pressEnterWithoutLooking();
   await expect.poll(focused).toBe('更多');
   await time.advance(399);
-  await pressEnterUnseeing();
+  await pressEnterWithoutLooking();
   await time.advance(500);
   expect([focused(), answers]).toEqual(['更多', [true]]);
 });
@@ -162,19 +162,19 @@ test('ignores an Enter if the focused control was just replaced or changed by it
   await press('{Enter}');
   const done = showBusy();
   await expect.poll(focused).toBe('请求中...');
-  await pressEnterUnseeing();
+  await pressEnterWithoutLooking();
   done();
   await expect.poll(focused).toBe('甲');
-  await pressEnterUnseeing();
+  await pressEnterWithoutLooking();
   expect(pressed.join('')).toBe('甲甲');
 
   rows.value = ['乙', '丙'];
   await expect.poll(focused).toBe('乙');
-  await pressEnterUnseeing();
+  await pressEnterWithoutLooking();
   await userEvent.keyboard('{ArrowDown}{Enter}{ArrowDown}');
   isOn.value = true;
   await expect.poll(() => document.activeElement?.ariaPressed).toBe('true');
-  await pressEnterUnseeing();
+  await pressEnterWithoutLooking();
   expect(pressed.join('')).toBe('甲甲丙');
   await press('{Enter}');
   expect(pressed.join('')).toBe('甲甲丙静音');
@@ -194,7 +194,7 @@ test.each([
   expect([focused(), pressed]).toEqual(['返回', []]);
   rows.value = loaded;
   await expect.poll(() => root.textContent).not.toContain('加载中');
-  await pressEnterUnseeing();
+  await pressEnterWithoutLooking();
   expect([focused(), pressed]).toEqual([last, last === '返回' ? [last] : []]);
   await time.advance(100);
 });

@@ -19,7 +19,7 @@ const DRAG_DISTANCE = 6;
 /** The list scrolls while the pointer is this close to its edge, in pixels. */
 const SCROLL_MARGIN = 50;
 
-/** Lets the user drag rows, by mouse at once, by touch after a long press. Other rows may change during that. */
+/** Lets the user drag rows, by mouse at once, by touch after a long press. Other rows may change in the meantime. */
 export function useDragging<T>(
   list: RefObject<HTMLElement | null>,
   places: readonly SectionLayout<T>[],

@@ -51,7 +51,7 @@ test('shows only one busy indicator at a time, and closing it closes nothing els
   expect([await text(), page.signal.aborted]).toEqual(['', false]);
 });
 
-test('shows no busy indicator for requests of a sign-in that has ended', async () => {
+test('shows no busy indicator for requests of a session that has ended', async () => {
   const stop = vi.fn();
   showBusy('请求中...', stop);
   void showBusyIfSlow(new Promise(() => {}), stop);

@@ -4,7 +4,7 @@ import { showPicker } from './picker';
 import { durationOf } from './startTimes';
 
 interface Props {
-  /** The duration. The wheels can't show a day or more, but only change it when the user turns one. */
+  /** A duration of a day or more doesn't fit on the wheels, but it only changes when the user turns one. */
   minutes: number;
   onChange: (minutes: number) => void;
   units?: readonly [hours: string, minutes: string];

@@ -15,7 +15,7 @@ export function earliestStart(now: number): Date {
 }
 
 /**
- * Changes one part of a date, counted as in `partsOf`. A day that the month doesn't have becomes its last day, and a
+ * Changes one part of a date. `part` is its index in `partsOf`. A day that the month doesn't have becomes its last day, and a
  * date that is too early becomes the earliest one.
  */
 export function changePart(date: Date, part: number, value: number, now: number): Date {

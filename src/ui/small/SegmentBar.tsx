@@ -6,7 +6,7 @@ interface Props {
   onSelect: (index: number) => void;
 }
 
-/** Tabs of equal width, below a title bar with `hiddenLine`. A click on the selected tab does nothing. */
+/** Tabs of equal width. The title bar above them needs `hiddenLine`. A click on the selected tab does nothing. */
 export const SegmentBar = ({ items, selectedIndex, onSelect }: Props) => (
   <nav class={styles.strip}>
     <div class={styles.bar} role="tablist">
