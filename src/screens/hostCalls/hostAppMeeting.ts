@@ -1,7 +1,7 @@
 import { NO_HOST_ROOM } from '../../api/failures';
 import {
-  type HostAppJoin,
   getAllGroupInfoInMeeting,
+  type HostAppJoin,
   isWebinar,
   memberIncoming,
   numberOf,
