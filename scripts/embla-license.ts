@@ -31,9 +31,9 @@ export const emblaLicense: Plugin = {
   generateBundle: {
     order: 'post',
     handler(_, bundle) {
-      const list = bundle['licenses.md'];
-      if (list?.type === 'asset')
-        list.source = String(list.source).replace(/## embla-carousel .*\n(?=\n##)/, `$&${TEXT}`);
+      const licenses = bundle['licenses.md'];
+      if (licenses?.type === 'asset')
+        licenses.source = String(licenses.source).replace(/## embla-carousel .*\n(?=\n##)/, `$&${TEXT}`);
     },
   },
 };

@@ -42,25 +42,25 @@ async function drawPerson(look: (typeof looks)[0]): Promise<Frame[]> {
   encoder.configure({ codec: 'vp09.00.10.08', width, height, bitrate: 120_000, framerate: rate });
   const canvas = new OffscreenCanvas(width, height);
   const c = canvas.getContext('2d')!;
-  const oval = (color: string, x: number, y: number, rx: number, ry: number) => {
+  const drawOval = (color: string, x: number, y: number, rx: number, ry: number) => {
     c.fillStyle = color;
     c.beginPath();
     c.ellipse(x, y, rx, ry, 0, 0, 2 * Math.PI);
     c.fill();
   };
   for (let frame = 0; frame < length; frame++) {
-    const turn = (2 * Math.PI * frame) / length;
-    const x = width / 2 + 18 * Math.sin(turn);
-    const y = 170 + 5 * Math.sin(2 * turn);
+    const angle = (2 * Math.PI * frame) / length;
+    const x = width / 2 + 18 * Math.sin(angle);
+    const y = 170 + 5 * Math.sin(2 * angle);
     c.fillStyle = look.wall;
     c.fillRect(0, 0, width, height);
-    oval(look.shirt, width / 2 + 8 * Math.sin(turn), 380, 150, 110);
-    oval(look.skin, x, y + 75, 26, 50);
-    oval(look.hair, x, y - 14, 72, 82);
-    oval(look.skin, x, y + 8, 58, 70);
+    drawOval(look.shirt, width / 2 + 8 * Math.sin(angle), 380, 150, 110);
+    drawOval(look.skin, x, y + 75, 26, 50);
+    drawOval(look.hair, x, y - 14, 72, 82);
+    drawOval(look.skin, x, y + 8, 58, 70);
     for (const side of [-1, 1])
-      oval('#222', x + side * 22 + 4 * Math.sin(turn), y, 5, frame % 30 < 2 ? 1 : 6);
-    oval('#a0453a', x + 3 * Math.sin(turn), y + 40, 14, 3 + 2 * Math.sin(6 * turn));
+      drawOval('#222', x + side * 22 + 4 * Math.sin(angle), y, 5, frame % 30 < 2 ? 1 : 6);
+    drawOval('#a0453a', x + 3 * Math.sin(angle), y + 40, 14, 3 + 2 * Math.sin(6 * angle));
     const picture = new VideoFrame(canvas, { timestamp: (frame * 1_000_000) / rate });
     encoder.encode(picture, { keyFrame: frame === 0 });
     picture.close();

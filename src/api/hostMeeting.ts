@@ -9,7 +9,7 @@ import { allItems, type Envelope } from './reply';
 import { get, put } from './transport';
 
 export const isWebinar = ({ confidtype }: MeetingDataModel) => confidtype === '2';
-export const numberOf = (meeting: MeetingDataModel) =>
+export const meetingNumberOf = (meeting: MeetingDataModel) =>
   isWebinar(meeting) ? meeting.liveseqid : meeting.confid;
 
 /** Finds the meeting with this number. The list is empty if it doesn't exist or has ended. */
@@ -73,7 +73,7 @@ export const memberIncoming = operation(
     put(
       '/mtc/v1/memberincomings',
       AddMemberModel.write({
-        confid: numberOf(meeting),
+        confid: meetingNumberOf(meeting),
         isoffvideodevice: cameraOff ? '0' : '1',
         memlist: [{ username, userid: userDefault.userid.value, usertel: userDefault.userTel.value }],
         islisten: muted ? '0' : '1',

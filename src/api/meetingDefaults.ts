@@ -35,7 +35,7 @@ export async function updateSetModels(): Promise<boolean> {
   return items.ok;
 }
 
-const item = (titlekey: string, id: number, userconfigvalue: string) => (): MeetSetUiModel =>
+const settingItem = (titlekey: string, id: number, userconfigvalue: string) => (): MeetSetUiModel =>
   setModels.value.find((model) => model.titlekey === titlekey) ?? { id, titlekey, userconfigvalue };
 
 /** Returns the user's value of an item, or else the default of the service. */
@@ -53,11 +53,11 @@ export async function saveDefault(model: MeetSetUiModel, value: string): Promise
   return outcome;
 }
 
-export const joinPromptOn = item('is_play_audio_when_join', 36, '0');
-export const joinMeetOpenVideo = item('is_open_participant_video_when_join', 20, '1');
-export const joinMeetMute = item('participant_join_mute_type', 27, '0');
-export const waitRoomEnable = item('is_enable_waiting_room', 10, '0');
-export const meetPassWord = item('pmi_password', 15, '');
+export const joinPromptOn = settingItem('is_play_audio_when_join', 36, '0');
+export const joinMeetOpenVideo = settingItem('is_open_participant_video_when_join', 20, '1');
+export const joinMeetMute = settingItem('participant_join_mute_type', 27, '0');
+export const waitRoomEnable = settingItem('is_enable_waiting_room', 10, '0');
+export const meetPassWord = settingItem('pmi_password', 15, '');
 
 const SETTINGS = [
   'participant_join_mute_type',

@@ -6,12 +6,12 @@ import { get } from './transport';
 
 const ALL_ROWS = { rowcount: '5000' };
 
-const templatesOf = operation(
+const fetchTemplates = operation(
   (userid: string) => get('/sso/v1/rule', { filter: JSON.stringify({ and: [{ userid }] }), ...ALL_ROWS }),
   { read: allItems(TemplateHttpModel) },
 );
 
-const groupsOf = operation(
+const fetchGroups = operation(
   (templates: TemplateHttpModel[]) =>
     get('/sso/v1/ruledetails', {
       filter: JSON.stringify({ or: templates.map(({ id }) => ({ ruleid: String(id) })) }),
@@ -22,10 +22,10 @@ const groupsOf = operation(
 
 /** Loads the user's templates for breakout groups. */
 export async function getAllTemplate(userid: string): Promise<Outcome<TemplateModel[]>> {
-  const templates = await templatesOf(userid);
+  const templates = await fetchTemplates(userid);
   if (!templates.ok) return templates;
   if (!templates.value.length) return ok([]);
-  const groups = await groupsOf(templates.value);
+  const groups = await fetchGroups(templates.value);
   if (!groups.ok) return groups;
   return ok(
     templates.value.map(({ id, rulename }) => ({

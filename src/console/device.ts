@@ -11,19 +11,19 @@ export const permissions: Record<Permission, PermissionAnswer> = {
 
 hostChannel('permissions', { request: ({ name }) => permissions[name] });
 
-type Entry = CalendarEvent & { calendarid: string };
+type CalendarEntry = CalendarEvent & { calendarid: string };
 const CALENDAR = 'calendar';
 
 /** Returns the entries of the simulated calendar. */
-export const readCalendar = (): Entry[] => JSON.parse(store.getItem(CALENDAR) ?? '[]');
+export const readCalendar = (): CalendarEntry[] => JSON.parse(store.getItem(CALENDAR) ?? '[]');
 
 /** Replaces the entry with this id, or removes it if no new one is given. */
-function replace(id: string, ...entry: Entry[]) {
+function replace(id: string, ...entry: CalendarEntry[]) {
   const others = readCalendar().filter(({ calendarid }) => calendarid !== id);
   store.setItem(CALENDAR, JSON.stringify([...others, ...entry]));
 }
 
-function write(entry: Entry): string | null {
+function write(entry: CalendarEntry): string | null {
   if (permissions.calendar !== 'granted') return null;
   replace(entry.calendarid, entry);
   return entry.calendarid;

@@ -13,8 +13,8 @@ function partsOf(length: number) {
 /** Examples: 09:59, 1:00:00 */
 export function durationTransform(length: number): string {
   const { hours, minutes, seconds } = partsOf(length);
-  const rest = `${twoDigits(minutes)}:${twoDigits(seconds)}`;
-  return hours ? `${hours}:${rest}` : rest;
+  const minutesAndSeconds = `${twoDigits(minutes)}:${twoDigits(seconds)}`;
+  return hours ? `${hours}:${minutesAndSeconds}` : minutesAndSeconds;
 }
 
 /** Examples: 00:09:59, 01:00:00 */
@@ -52,8 +52,8 @@ export function convertToShortTime(length: number): string {
 /** Examples: 00分59秒, 01小时00分00秒 */
 export function discussionTime(length: number): string {
   const { hours, minutes, seconds } = partsOf(length);
-  const rest = `${twoDigits(minutes)}分${twoDigits(seconds)}秒`;
-  return hours ? `${twoDigits(hours)}小时${rest}` : rest;
+  const minutesAndSeconds = `${twoDigits(minutes)}分${twoDigits(seconds)}秒`;
+  return hours ? `${twoDigits(hours)}小时${minutesAndSeconds}` : minutesAndSeconds;
 }
 
 /** Formats a duration in minutes. Examples: 60分钟, 1小时1分钟, 2小时0分钟 */

@@ -6,20 +6,24 @@ export const currentNetType = signal<NetConnectionType>('WIFI');
 /** False if the device is offline. */
 export const isNetworkAvailable = signal(true);
 
-const KINDS: Record<string, NetConnectionType> = { wifi: 'WIFI', cellular: 'MOBILE', none: 'NONE' };
+const CONNECTION_TYPES: Record<string, NetConnectionType> = {
+  wifi: 'WIFI',
+  cellular: 'MOBILE',
+  none: 'NONE',
+};
 
 /** Information about the network. Not all browsers have it. */
 const connection = () =>
   (navigator as Navigator & { connection?: EventTarget & { type?: string } }).connection;
 
-function read() {
+function updateNetworkState() {
   const kind = navigator.onLine ? (connection()?.type ?? 'wifi') : 'none';
-  currentNetType.value = KINDS[kind] ?? 'OTHER';
+  currentNetType.value = CONNECTION_TYPES[kind] ?? 'OTHER';
   isNetworkAvailable.value = kind !== 'none';
 }
 
 export function networkCheck() {
-  read();
-  for (const event of ['online', 'offline']) window.addEventListener(event, read);
-  connection()?.addEventListener('change', read);
+  updateNetworkState();
+  for (const event of ['online', 'offline']) window.addEventListener(event, updateNetworkState);
+  connection()?.addEventListener('change', updateNetworkState);
 }

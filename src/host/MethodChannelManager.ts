@@ -20,7 +20,7 @@ const findMethod = (methods: object, name: string): ((args: unknown) => unknown)
   new Map(Object.entries(methods)).get(name);
 
 type Handlers = Partial<PageMethods>;
-const registered: Handlers[] = [];
+const pageHandlers: Handlers[] = [];
 
 /** Handles the calls of the host app. */
 export const methodChannelManager = {
@@ -29,8 +29,8 @@ export const methodChannelManager = {
 
   /** Handles the host app's calls of these methods until `abortSignal` is aborted. */
   handle(methods: Handlers, abortSignal: AbortSignal) {
-    registered.push(methods);
-    onAbort(abortSignal, () => registered.splice(registered.indexOf(methods), 1));
+    pageHandlers.push(methods);
+    onAbort(abortSignal, () => pageHandlers.splice(pageHandlers.indexOf(methods), 1));
   },
 
   /**
@@ -42,7 +42,7 @@ export const methodChannelManager = {
     if (run) return run(args);
     const called = new Set<Handlers>();
     const passToPages = () => {
-      for (const methods of registered.filter((one) => !called.has(one))) {
+      for (const methods of pageHandlers.filter((one) => !called.has(one))) {
         called.add(methods);
         try {
           findMethod(methods, method)?.(args);

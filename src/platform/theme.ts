@@ -32,11 +32,11 @@ export function setTheme({
 
 /** Applies the theme at once, and whenever it changes in the settings or in the system. */
 export function watchTheme() {
-  const follow = () => {
+  const followSystemTheme = () => {
     if (userDefault.isThemeFollowSystem.value) userDefault.isDarkTheme.value = systemIsDark().matches;
   };
-  follow();
-  systemIsDark().addEventListener('change', follow);
+  followSystemTheme();
+  systemIsDark().addEventListener('change', followSystemTheme);
 
   const isDark = signal(userDefault.isDarkTheme.value);
   userDefault.isDarkTheme.subscribe((value) => {
@@ -47,9 +47,9 @@ export function watchTheme() {
   effect(() => {
     document.documentElement.dataset.theme = isDark.value ? 'dark' : 'light';
   });
-  const bars = computed(() => (isDark.value || isPageBlack.value ? 'dark' : 'light'));
+  const barTheme = computed(() => (isDark.value || isPageBlack.value ? 'dark' : 'light'));
   effect(() => {
-    document.querySelector('meta[name=theme-color]')?.setAttribute('content', BAR_COLOURS[bars.value]);
-    showSystemBars(bars.value === 'dark' ? 'light' : 'dark', BAR_COLOURS[bars.value]);
+    document.querySelector('meta[name=theme-color]')?.setAttribute('content', BAR_COLOURS[barTheme.value]);
+    showSystemBars(barTheme.value === 'dark' ? 'light' : 'dark', BAR_COLOURS[barTheme.value]);
   });
 }

@@ -104,13 +104,13 @@ export function occurrences({ start_time = '', cycle_type = 0, cycle_info = {} }
   const maxCount = endsByCount ? Math.min(end ?? 1, MAX_MEETINGS) : MAX_MEETINGS;
   const until = endsByCount ? Number.POSITIVE_INFINITY : (end ?? 0) * 1000;
   const first = dayAfter(start);
-  const found: string[] = [];
-  for (let days = 0; days < MAX_DAYS && found.length < maxCount; days++) {
+  const startTimes: string[] = [];
+  for (let days = 0; days < MAX_DAYS && startTimes.length < maxCount; days++) {
     const at = start.getTime() + days * DAY_MS;
     if (at > until) break;
-    if (rule(dayAfter(start, days), first, cycle_info)) found.push(toWire(new Date(at)));
+    if (rule(dayAfter(start, days), first, cycle_info)) startTimes.push(toWire(new Date(at)));
   }
-  return found;
+  return startTimes;
 }
 
 /**
@@ -197,12 +197,12 @@ export function rescheduleSeries(
 ) {
   const [first = series] = before;
   const excludedDays = moveExcludedDays(excludedBefore, series, first);
-  const isHeld = (start_time: string) =>
+  const takesPlace = (start_time: string) =>
     start_time === series.start_time || !excludedDays.includes(dateOf(start_time));
   const all = occurrences(series);
   const hasSameEnd = all.length === occurrences(first).length;
   const meetings = hasSameEnd
-    ? startsWithoutEnd(series).filter(isHeld).slice(0, before.length)
-    : all.filter(isHeld);
+    ? startsWithoutEnd(series).filter(takesPlace).slice(0, before.length)
+    : all.filter(takesPlace);
   return { meetings, excludedDays };
 }

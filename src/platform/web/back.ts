@@ -6,12 +6,12 @@ import { navigation } from '../../core/navigation';
  * skip entries that a page has added without user input.
  */
 export function guardHistory() {
-  const guard = () => {
-    for (const event of ['pointerup', 'keydown']) removeEventListener(event, guard, true);
+  const addEntry = () => {
+    for (const event of ['pointerup', 'keydown']) removeEventListener(event, addEntry, true);
     history.pushState('guard', '');
   };
   if (history.state !== 'guard')
-    for (const event of ['pointerup', 'keydown']) addEventListener(event, guard, true);
+    for (const event of ['pointerup', 'keydown']) addEventListener(event, addEntry, true);
   addEventListener('popstate', ({ state }) => {
     if (state === 'guard') return;
     history.forward();

@@ -58,9 +58,9 @@ export async function isAllowed(device: 'microphone' | 'camera') {
 async function openDevice(kind: 'audio' | 'video', constraints: MediaTrackConstraints, deviceId?: string) {
   const openAny = () => getTrack((devices) => devices.getUserMedia({ [kind]: constraints }));
   if (!deviceId) return openAny();
-  const exactly = { ...constraints, deviceId: { exact: deviceId } };
+  const exactConstraints = { ...constraints, deviceId: { exact: deviceId } };
   try {
-    return await getTrack((devices) => devices.getUserMedia({ [kind]: exactly }));
+    return await getTrack((devices) => devices.getUserMedia({ [kind]: exactConstraints }));
   } catch (error) {
     if ((error as Error).name !== 'OverconstrainedError') throw error;
     return openAny();

@@ -7,17 +7,17 @@ type Device = Pick<MediaDeviceInfo, 'deviceId' | 'kind' | 'label'>;
 /** The browser's device ids of the audio outputs, by the ids that `outputId` returns. */
 const outputs = new Map<string, string>();
 const BUILT_IN = ['speaker', 'earpiece'];
-let selected = 'speaker';
+let selectedOutput = 'speaker';
 
 /** Without a host app, the application chooses one of the browser's outputs. */
 const route = hostChannel('audioRoute', {
-  selectedAudioOutput: () => selected,
+  selectedAudioOutput: () => selectedOutput,
   enableSpeakerphone({ enable }) {
-    selected = enable ? 'speaker' : 'earpiece';
+    selectedOutput = enable ? 'speaker' : 'earpiece';
   },
   async selectAudioOutput({ deviceId }) {
     await setAudioOutput(outputs.get(deviceId) ?? '');
-    selected = deviceId;
+    selectedOutput = deviceId;
   },
 });
 
@@ -37,7 +37,7 @@ export const mediaDevices = {
   async enumerateDevices(): Promise<Device[]> {
     const devices = await navigator.mediaDevices.enumerateDevices();
     outputs.clear();
-    const known = devices.map(({ deviceId, kind, label: name }) => {
+    const browserDevices = devices.map(({ deviceId, kind, label: name }) => {
       // Chromium calls the built-in microphone of a phone "Headset earpiece", so it would count as a headset.
       const label = name.replace('Headset earpiece', 'Earpiece');
       const device = { deviceId, kind, label };
@@ -47,13 +47,13 @@ export const mediaDevices = {
       return { ...device, deviceId: id };
     });
     // The browser doesn't switch to the speaker by itself when the headset is disconnected.
-    if (!BUILT_IN.includes(selected) && !outputs.has(selected)) {
-      selected = 'speaker';
+    if (!BUILT_IN.includes(selectedOutput) && !outputs.has(selectedOutput)) {
+      selectedOutput = 'speaker';
       await setAudioOutput('');
     }
     const outputsOfHostApp = await route.call('getAudioOutputs').catch(() => undefined);
-    if (!outputsOfHostApp) return known;
-    const inputs = known.filter(({ kind }) => kind !== 'audiooutput');
+    if (!outputsOfHostApp) return browserDevices;
+    const inputs = browserDevices.filter(({ kind }) => kind !== 'audiooutput');
     return [...inputs, ...outputsOfHostApp.map((output) => ({ ...output, kind: 'audiooutput' as const }))];
   },
 

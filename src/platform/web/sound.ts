@@ -23,7 +23,7 @@ export function playAudio(track: MediaStreamTrack, abortSignal: AbortSignal) {
   newTracks.add(track);
   onAbort(abortSignal, () => {
     newTracks.delete(track);
-    for (const [player, tracks] of players) if (tracks.delete(track) && !tracks.size) release(player);
+    for (const [player, tracks] of players) if (tracks.delete(track) && !tracks.size) removePlayer(player);
   });
 }
 
@@ -41,11 +41,11 @@ function playNewTracks() {
   player.srcObject = new MediaStream([...tracks]);
   if (sink) void setSink(player);
   void play(player);
-  for (const [old] of replaced) release(old);
+  for (const [old] of replaced) removePlayer(old);
   players.set(player, tracks);
 }
 
-function release(player: HTMLAudioElement) {
+function removePlayer(player: HTMLAudioElement) {
   players.delete(player);
   player.srcObject = null;
 }

@@ -3,8 +3,8 @@ import {
   getAllGroupInfoInMeeting,
   type HostAppJoin,
   isWebinar,
+  meetingNumberOf,
   memberIncoming,
-  numberOf,
 } from '../../api/hostMeeting';
 import type { Outcome } from '../../api/operation';
 import { JoinMeetingNativeModel } from '../../api/records/hostMeeting';
@@ -74,7 +74,7 @@ async function handOver(entry: HostAppJoin, abortSignal: AbortSignal): HandOverR
   if (!hasKey) return failed(NO_HOST_ROOM);
   await leaveCurrentMeeting();
   if (!(await joinInScreenOfHostApp(joined))) return failed(NO_HOST_ROOM);
-  keepInHistory(numberOf(meeting), meeting.theme);
+  keepInHistory(meetingNumberOf(meeting), meeting.theme);
   return ok(joined);
 }
 

@@ -40,11 +40,11 @@ export interface TextFieldProps {
 
 /** Formats the text of a field by its mask and keeps the caret behind the same digit. Returns the digits. */
 function applyMask(field: Field, mask: string, maxL = mask.length): string {
-  const before = digitsFor(mask, field.value.slice(0, field.selectionStart ?? undefined));
+  const digitsBeforeCaret = digitsFor(mask, field.value.slice(0, field.selectionStart ?? undefined));
   const shown = masked(mask, digitsFor(mask, field.value)).slice(0, maxL);
   if (field.value !== shown) {
     field.value = shown;
-    const caret = Math.min(shown.length, masked(mask, before).length);
+    const caret = Math.min(shown.length, masked(mask, digitsBeforeCaret).length);
     field.setSelectionRange(caret, caret);
   }
   return digitsFor(mask, shown);
@@ -79,7 +79,7 @@ export function MyTextField(props: TextFieldProps) {
   const shown = mask ? masked(mask, text.value) : text.value;
   const value = composing.current === undefined ? shown : field.current?.value;
   useLayoutEffect(() => setText(field.current as Field, value ?? ''));
-  const common = {
+  const commonAttributes = {
     placeholder: hintText,
     'aria-label': props.label ?? hintText,
     maxLength: mask ? undefined : maxL,
@@ -112,7 +112,7 @@ export function MyTextField(props: TextFieldProps) {
     >
       {isMultiLine ? (
         <textarea
-          {...common}
+          {...commonAttributes}
           {...focusAttributes}
           ref={field as never}
           rows={1}
@@ -125,7 +125,7 @@ export function MyTextField(props: TextFieldProps) {
         />
       ) : (
         <input
-          {...common}
+          {...commonAttributes}
           {...focusAttributes}
           ref={field as never}
           type={(isHidden.value ? 'password' : 'text') as 'text'}

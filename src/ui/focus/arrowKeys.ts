@@ -136,8 +136,8 @@ export function moveFocus(direction: Direction) {
   const next = nextIn(scope, from, direction);
   if (next) return moveTo(next);
   const { left, right, top, bottom } = scope.getBoundingClientRect();
-  const middle = scrollerOf(document.elementFromPoint((left + right) / 2, (top + bottom) / 2), axis);
-  if (middle) scroll(middle, direction);
+  const middleScroller = scrollerOf(document.elementFromPoint((left + right) / 2, (top + bottom) / 2), axis);
+  if (middleScroller) scroll(middleScroller, direction);
 }
 
 function caretOf(field: Element): unknown[] {
@@ -166,8 +166,8 @@ function handleArrow(event: KeyboardEvent, direction: Direction) {
 function handleEnter(event: KeyboardEvent) {
   const control = document.activeElement as HTMLElement;
   if (!control.matches('[data-scope]')) keepFocus();
-  const submits = control === changedField && control.matches('[enterkeyhint]');
-  if (control.matches(TEXT_FIELD) && !isEdited(control) && !submits) {
+  const shouldSubmit = control === changedField && control.matches('[enterkeyhint]');
+  if (control.matches(TEXT_FIELD) && !isEdited(control) && !shouldSubmit) {
     event.preventDefault();
     edit(control);
   } else if (control.matches(NOT_CLICKED_BY_ENTER)) {

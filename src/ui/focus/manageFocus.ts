@@ -29,14 +29,15 @@ function onInput({ target }: Event) {
  */
 export function manageFocus(abortSignal?: AbortSignal) {
   const options = { signal: abortSignal };
-  const early = { capture: true, signal: abortSignal };
+  const captureOptions = { capture: true, signal: abortSignal };
   document.addEventListener('keydown', onKeyDown, options);
-  document.addEventListener('pointerdown', onPointerDown, early);
+  document.addEventListener('pointerdown', onPointerDown, captureOptions);
   document.addEventListener('input', onInput, options);
-  document.addEventListener('click', onClick, early);
+  document.addEventListener('click', onClick, captureOptions);
   for (const type of ['keydown', 'pointerdown'] as const)
-    document.addEventListener(type, toggleFocusFrame, early);
-  for (const type of ['keydown', 'click'] as const) document.addEventListener(type, notePress, early);
+    document.addEventListener(type, toggleFocusFrame, captureOptions);
+  for (const type of ['keydown', 'click'] as const)
+    document.addEventListener(type, notePress, captureOptions);
 
   // Reports if the focused switch has changed by itself. If the user has turned it, `clicks.ts` ignores a quick second
   // press instead.
@@ -76,7 +77,7 @@ export function manageFocus(abortSignal?: AbortSignal) {
       onKeyDown(event);
     }
   };
-  document.addEventListener('keydown', onKeyDownEarly, early);
+  document.addEventListener('keydown', onKeyDownEarly, captureOptions);
   documentChanges.observe(document.body, {
     subtree: true,
     childList: true,

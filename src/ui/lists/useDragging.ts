@@ -60,7 +60,7 @@ export function useDragging<T>(
     const abortController = new AbortController();
     const { signal } = abortController;
     let y = clientY;
-    const follow = () => {
+    const followPointer = () => {
       if (signal.aborted) return;
       const { top = y, bottom = y } = scroller?.getBoundingClientRect() ?? {};
       scroller?.scrollBy(
@@ -68,7 +68,7 @@ export function useDragging<T>(
         (Math.min(0, y - top - SCROLL_MARGIN) + Math.max(0, y - bottom + SCROLL_MARGIN)) / 4,
       );
       dragged.value = { section, row, top: y - offset - element.getBoundingClientRect().top };
-      requestAnimationFrame(follow);
+      requestAnimationFrame(followPointer);
     };
     const release = () => {
       abortController.abort();
@@ -78,7 +78,7 @@ export function useDragging<T>(
     const move = (event: PointerEvent) => {
       y = event.clientY;
       if (dragged.value || Math.hypot(event.clientX - clientX, y - clientY) <= DRAG_DISTANCE) return;
-      if (pointerType === 'mouse') follow();
+      if (pointerType === 'mouse') followPointer();
       else release();
     };
     const up = () =>
@@ -86,7 +86,7 @@ export function useDragging<T>(
         if (dragged.value) drop(dragged.value);
         release();
       });
-    if (pointerType !== 'mouse') clock.after(LONG_PRESS_MS, follow, signal);
+    if (pointerType !== 'mouse') clock.after(LONG_PRESS_MS, followPointer, signal);
     window.addEventListener('pointermove', move, { signal });
     window.addEventListener('pointerup', up, { signal });
     window.addEventListener('pointercancel', release, { signal });

@@ -12,12 +12,12 @@ export function LongText({ class: className, children }: Props) {
   const container = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const element = container.current as HTMLDivElement;
-    const sizes = new ResizeObserver(() => {
+    const resizeObserver = new ResizeObserver(() => {
       element.tabIndex = element.scrollHeight > element.clientHeight ? 0 : -1;
     });
-    sizes.observe(element);
-    sizes.observe(element.firstElementChild as Element);
-    return () => sizes.disconnect();
+    resizeObserver.observe(element);
+    resizeObserver.observe(element.firstElementChild as Element);
+    return () => resizeObserver.disconnect();
   }, []);
   return (
     <div ref={container} class={`${styles.container} ${className ?? ''}`} role="document">

@@ -81,16 +81,16 @@ export function Pager({
      * The width of the pager and of each page. Embla would observe every page, which is slow with a hundred of them.
      */
     let width: number | undefined;
-    const resizes = new ResizeObserver(([entry]) => {
-      const now = entry?.contentRect.width;
+    const resizeObserver = new ResizeObserver(([entry]) => {
+      const newWidth = entry?.contentRect.width;
       // Behind another page, the pager is hidden and has no width.
-      if (!now) return;
+      if (!newWidth) return;
       // Doesn't wait until the pager is at rest, otherwise the videos of the page would be out of view for a moment.
-      needsReInit ||= width !== undefined && width !== now;
-      width = now;
+      needsReInit ||= width !== undefined && width !== newWidth;
+      width = newWidth;
       reInit();
     });
-    resizes.observe(embla.rootNode());
+    resizeObserver.observe(embla.rootNode());
     const updateIndex = () => {
       index.value = embla.selectedScrollSnap();
     };
@@ -99,7 +99,7 @@ export function Pager({
     return () => {
       cancel();
       unsubscribe();
-      resizes.disconnect();
+      resizeObserver.disconnect();
       embla.destroy();
     };
   }, [index]);

@@ -22,7 +22,7 @@ export interface SharedOpenRow {
   openRow?: Signal<string | undefined>;
 }
 
-function Below({ children, close }: { children: ComponentChildren; close: () => void }) {
+function OpenPicker({ children, close }: { children: ComponentChildren; close: () => void }) {
   const block = useRef<HTMLDivElement>(null);
   useEffect(() => {
     block.current?.scrollIntoView({ block: 'nearest' });
@@ -90,7 +90,7 @@ export function Value({
           </button>
         </div>
       )}
-      {isOpen && <Below close={close}>{below?.()}</Below>}
+      {isOpen && <OpenPicker close={close}>{below?.()}</OpenPicker>}
     </>
   );
 }

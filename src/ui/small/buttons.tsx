@@ -9,15 +9,15 @@ type IconProps = Omit<Props, 'icon' | 'aria-label'> & {
   size?: number;
 };
 
-const buttonOf = (kind: string | undefined) =>
+const createButton = (kind: string | undefined) =>
   function StyledButton({ class: className, ...rest }: Props) {
     return <button type="button" {...rest} class={`${kind} ${className ?? ''}`} />;
   };
 
 /** A filled button. Red, unless its class has another colour. */
-export const MyTextButton = buttonOf(styles.filled);
+export const MyTextButton = createButton(styles.filled);
 /** A button without background. Its text is red, unless its class has another colour. */
-export const MyOnlyTextButton = buttonOf(styles.text);
+export const MyOnlyTextButton = createButton(styles.text);
 /**
  * 取消 at the left of a title bar. It discards the changes of a form, so the up key leads to the button at the right
  * instead.
@@ -28,7 +28,7 @@ export const CancelButton = (props: Props) => (
   </MyOnlyTextButton>
 );
 /** A button with a border. */
-export const MyOutlinedButton = buttonOf(styles.outlined);
+export const MyOutlinedButton = createButton(styles.outlined);
 
 /** An icon button. `label` is its accessible name. */
 export const MyOnlyIconButton = ({
