@@ -184,7 +184,7 @@ test('joins a meeting and loads its signalling URL, its members and its push mes
 
 type HostOperation = (own: Member, other: string) => Promise<Outcome<unknown>>;
 
-/** Operations that only a host may use, in an order in which each one is possible. */
+/** Operations that only a host may use, in an order in which each one succeeds. */
 const HOST_OPERATIONS: { [name: string]: HostOperation } = {
   mute: (own, memid) => participants.httpSetupMemberAudioStatus({ ...own, memid, mute: true }),
   'mute all': (own) => participants.httpSetupAllMute({ ...own, mute: true, is_allow_unmute_self: 1 }),

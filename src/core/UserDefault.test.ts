@@ -41,7 +41,7 @@ test('signing out clears the settings of the user, but keeps the phone number an
   expect(userDefault.userTel.value).toBeUndefined();
 });
 
-test('local lists have each meeting once, and ignore invalid entries', () => {
+test('local lists contain each meeting only once, and ignore invalid entries', () => {
   for (const [meetingid, theme] of [
     ['1', 'a'],
     ['2', 'b'],

@@ -142,7 +142,7 @@ export enum JoinType {
   waitingRoom = 2,
 }
 
-/** How to connect to the SFU. If a flag isn't 0, the microphone or the camera stays off. */
+/** How to connect to the SFU. If `is_audio_off` or `is_video_off` isn't 0, the microphone or the camera stays off. */
 export const JoinParam = record({
   ...fieldsOf(integer, 'join_type', 'is_audio_off', 'is_video_off'),
   ...fieldsOf(string, 'zone_url', 'live_url'),

@@ -20,7 +20,7 @@ export const capture = {
   microphone: (deviceId?: string) => openDevice('audio', {}, deviceId),
   camera: (camera: Camera, deviceId?: string) => openDevice('video', camera, deviceId),
 
-  /** A larger screen is scaled down. Returns `undefined` if the user refuses the system's or the browser's dialog. */
+  /** Scales a larger screen down. Returns `undefined` if the user refuses the system's or the browser's dialog. */
   screen: ({ width, height, frameRate }: VideoSize) =>
     getTrack((devices) =>
       devices.getDisplayMedia({

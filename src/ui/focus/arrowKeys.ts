@@ -33,7 +33,10 @@ export function edit(field: HTMLElement) {
   field.addEventListener('blur', () => (editedField = undefined), { once: true });
 }
 
-/** The text field that has changed since it got the focus, by keyboard or by voice. The next Enter submits it. */
+/**
+ * The text field that has changed since it got the focus, by keyboard or by voice. The next Enter submits it, instead of
+ * opening the keyboard.
+ */
 let changedField: EventTarget | undefined;
 
 export function noteTextChange(field: EventTarget) {

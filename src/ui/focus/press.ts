@@ -8,5 +8,5 @@ export function notePress() {
   });
 }
 
-/** Whether the current task handles a key or a click. Everything else happens without the user. */
+/** Whether the current task handles a key or a click. If not, the user hasn't caused what happens in it. */
 export const isHandlingPress = () => isPressed;

@@ -15,7 +15,7 @@ const MAX_IGNORE_MS = 1000;
  */
 let after = clock.after;
 
-/** The focused control and its scope. */
+/** The scope that has the focus, and the focused control in it. */
 let focusedScope: unknown;
 let focusedControl: unknown;
 /** Set while the focused control is too new for an Enter. `isScope`: its scope is new as well. */

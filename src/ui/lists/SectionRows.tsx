@@ -14,7 +14,7 @@ const Row = <T,>({ item, row }: RowProps<T>) => useMemo(() => <Content item={ite
 
 interface Props<T> extends Omit<RowProps<T>, 'item'> {
   place: SectionLayout<T>;
-  /** The range of rendered rows. */
+  /** The rows from index `from` up to, but without, `to` are rendered. */
   from: number;
   to: number;
   keyOf: (item: T) => Key;
