@@ -60,7 +60,7 @@ function dayAfter(start: Date, days = 0) {
 type Day = ReturnType<typeof dayAfter>;
 type Rule = (day: Day, first: Day, info: CycleInfo) => boolean;
 
-/** The last week of a month, which may be the fourth or the fifth. */
+/** Stands for the last week of a month, which may be the fourth or the fifth. */
 const LAST_WEEK = 6;
 const isInLastWeek = ({ date, daysInMonth }: Day) => date + 7 > daysInMonth;
 export const weekOfMonth = (date: number) => Math.ceil(date / 7);

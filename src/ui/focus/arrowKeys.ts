@@ -34,8 +34,8 @@ export function edit(field: HTMLElement) {
 }
 
 /**
- * The text field that has changed since it got the focus, by keyboard or by voice. The next Enter submits it, instead of
- * opening the keyboard.
+ * The text field that has changed since it got the focus, by keyboard or by voice. The next Enter submits it, instead
+ * of opening the keyboard.
  */
 let changedField: EventTarget | undefined;
 
