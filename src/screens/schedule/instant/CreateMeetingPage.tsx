@@ -7,6 +7,7 @@ import { MyTextField } from '../../../ui/fields/MyTextField';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
 import { CreateMeetingViewModel } from './CreateMeetingViewModel';
 import { Option, Preview } from './Preview';
+import styles from './Preview.module.css';
 
 function Bar({ model }: { model: CreateMeetingViewModel }) {
   const { preview } = model;
@@ -35,13 +36,15 @@ export default function CreateMeetingPage({ page }: { page: Page<'/CreateMeeting
       theme={
         <>
           <small>会议主题</small>
-          <MyTextField
-            text={model.theme}
-            hintText="请输入会议主题"
-            maxL={30}
-            isShowClear={!isTv.value}
-            autoFocus={!isTv.value}
-          />
+          <div class={styles.field} style={{ '--length': model.theme.value.length }}>
+            <MyTextField
+              text={model.theme}
+              hintText="请输入会议主题"
+              maxL={30}
+              isShowClear={!isTv.value}
+              autoFocus={!isTv.value}
+            />
+          </div>
         </>
       }
       options={
