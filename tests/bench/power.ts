@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs';
 import type { Browser, Page } from 'playwright-core';
 import { startService } from '../../service/Service';
 import { Person } from '../../service/testing';
@@ -16,16 +17,39 @@ declare const member: BareMember;
 
 const NUMBER = '10000001';
 const VIEWPORT = { width: 1280, height: 720 };
-const ROUNDS = 12;
-const ROUND_MS = 3000;
+const MEASURE_MS = 30_000;
 const SETTLE_MS = 4000;
 
-/** The processor time that all processes of a browser have used so far, in seconds. */
-async function processorTime(browser: Browser): Promise<number> {
+/**
+ * Returns the processor time of each thread of a browser so far, in ns. Needs Linux. The DevTools protocol has only a
+ * value that counts in steps of 10 ms, which is too inexact for the short tasks of an idle page.
+ */
+async function threadTimes(browser: Browser): Promise<Map<string, number>> {
   const devTools = await browser.newBrowserCDPSession();
   const { processInfo } = await devTools.send('SystemInfo.getProcessInfo');
   await devTools.detach();
-  return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime, 0);
+  const times = new Map<string, number>();
+  for (const { id } of processInfo) {
+    for (const thread of readdirSync(`/proc/${id}/task`)) {
+      try {
+        const [time] = readFileSync(`/proc/${id}/task/${thread}/schedstat`, 'utf8').split(' ');
+        times.set(thread, Number(time));
+      } catch {
+        // the thread has just ended
+      }
+    }
+  }
+  return times;
+}
+
+/** Returns the share of a core that a browser uses in the next seconds, in percent. */
+async function processorUse(browser: Browser, ms: number): Promise<number> {
+  const before = await threadTimes(browser);
+  const start = performance.now();
+  await new Promise((resolve) => setTimeout(resolve, ms));
+  const after = await threadTimes(browser);
+  const used = [...after].reduce((sum, [thread, time]) => sum + time - (before.get(thread) ?? 0), 0);
+  return used / 1e4 / (performance.now() - start);
 }
 
 /** Opens a page without the application that joins the media room. */
@@ -121,23 +145,13 @@ export async function bench(): Promise<Figure[]> {
   /** Measures both pages at the same time, because other programs on the machine affect both. */
   const compare = async (name: string): Promise<Figure> => {
     await room.waitForTimeout(SETTLE_MS);
-    const measure = () => Promise.all([roomBrowser, bareBrowser].map(processorTime));
-    const ratios: number[] = [];
-    const begin = await measure();
-    for (let round = 0, before = begin; round < ROUNDS; round++) {
-      await room.waitForTimeout(ROUND_MS);
-      const after = await measure();
-      ratios.push((after[0]! - before[0]!) / (after[1]! - before[1]!));
-      before = after;
-    }
-    const end = await measure();
-    const used = end.map((time, at) => (1e5 * (time - begin[at]!)) / (ROUNDS * ROUND_MS));
-    const [roomUse, bareUse] = used.map((percent) => `${percent.toFixed(1)} %`);
-    const median = ratios.sort((one, other) => one - other)[ROUNDS >> 1]!;
-    return {
-      name,
-      value: `${median.toFixed(2)} times the bare page (${roomUse} of a core instead of ${bareUse})`,
-    };
+    const [roomUse, bareUse] = await Promise.all([
+      processorUse(roomBrowser, MEASURE_MS),
+      processorUse(bareBrowser, MEASURE_MS),
+    ]);
+    const ratio = (roomUse / bareUse).toFixed(2);
+    const use = `${roomUse.toFixed(1)} % of a core instead of ${bareUse.toFixed(1)} %`;
+    return { name, value: `${ratio} times the bare page (${use})` };
   };
 
   const { memid } = publisher;
