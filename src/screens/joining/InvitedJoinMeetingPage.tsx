@@ -38,7 +38,7 @@ function LeaveWarning() {
   }, [manager]);
   const meeting = manager.value?.current.value;
   if (!meeting) return null;
-  const needsNewHost = meeting.selfMember.isHost && meeting.members.memberList.value.length > 1;
+  const needsNewHost = meeting.selfMember.isHost && meeting.groups.everybody.value.length > 1;
   return (
     <div class={styles.warning}>
       <p>接听后将离开当前会议</p>

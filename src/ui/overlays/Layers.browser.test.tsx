@@ -64,7 +64,8 @@ test('shows no busy indicator for requests of a session that has ended', async (
 test('an incoming call covers an open page and its dialog until the call ends', async () => {
   navigation.show('/below', () => null);
   const form = navigation.show('/form', () => null);
-  showAlert({ content: '放弃？', confirm: '继续编辑' }, form.signal);
+  const dialog = new AbortController();
+  showAlert({ content: '放弃？', confirm: '继续编辑' }, dialog.signal);
   await drawn();
   const isVisible = () => root.querySelector('[role=alertdialog]')?.getClientRects().length === 1;
   expect(isVisible()).toBe(true);
@@ -75,6 +76,9 @@ test('an incoming call covers an open page and its dialog until the call ends', 
   await drawn();
   expect([call.signal.aborted, form.signal.aborted, isVisible()]).toEqual([true, false, true]);
   form.close();
+  await drawn();
+  expect(isVisible()).toBe(true);
+  dialog.abort();
 });
 
 test("an alert returns its result 500 ms after closing, and can't be opened again before", async () => {

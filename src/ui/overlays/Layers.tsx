@@ -12,7 +12,7 @@ import styles from './Layers.module.css';
 interface Layer {
   id: number;
   content: ComponentChildren;
-  /** The page that the layer belongs to. Without one, the layer stays in front of all pages. */
+  /** The page that was on top when the layer opened. */
   page?: Page;
 }
 
@@ -22,9 +22,11 @@ let lastId = 0;
 
 const topPage = () => navigation.pages.value[navigation.pages.value.length - 1];
 /**
- * Whether a newer page covers a layer and its page. Example: a call arrives while the user chooses a time in a form.
+ * Whether a newer page covers a layer and its page. Example: a call arrives while the user chooses a time in a form. A
+ * layer whose page has closed stays visible.
  */
-const isCovered = (page: Page | undefined) => page !== undefined && page !== topPage();
+const isCovered = (page: Page | undefined) =>
+  page !== undefined && page !== topPage() && navigation.pages.value.includes(page);
 
 /** Adds a layer. Returns a function that removes it. */
 function addTo(list: typeof layers, content: ComponentChildren, page?: Page) {
@@ -37,9 +39,8 @@ function addTo(list: typeof layers, content: ComponentChildren, page?: Page) {
 
 /**
  * Opens a dialog or menu in front of the pages, and returns the value passed to `close`. Escape, the back key and
- * `abortSignal` close it, too. With the signal of the top page, it belongs to that page, and pages that open later
- * cover it. `isRequested`: the user has opened it by a press. Otherwise it ignores taps and Escape at first, because
- * they were meant for the page behind it.
+ * `abortSignal` close it, too. Pages that open later cover it. `isRequested`: the user has opened it by a press.
+ * Otherwise it ignores taps and Escape at first, because they were meant for the page behind it.
  */
 export function openLayer<T>(
   render: (close: (result?: T) => void) => ComponentChildren,
@@ -55,7 +56,7 @@ export function openLayer<T>(
       remove();
       resolve(result);
     };
-    const page = topPage()?.signal === abortSignal ? topPage() : undefined;
+    const page = topPage();
     const remove = addTo(
       layers,
       <>
