@@ -19,7 +19,7 @@ export class EarlyCaptures {
     const early = { track: source.capture(this.devices), isAllowed: false, hasFailed: false };
     this.#captures.set(source, early);
     onAbort(wanted, () => {
-      // after `take`, the producer stops the track
+      // after `take`, the track belongs to the producer
       if (this.#captures.get(source) !== early) return;
       this.#captures.delete(source);
       early.track.then((track) => track?.stop()).catch(() => {});

@@ -169,8 +169,8 @@ export class OwnMedia {
       /** A phone can open only one camera at a time. */
       camera.track.value.stop();
       try {
-        const coming = capture.camera(cameraSize, next.deviceId);
-        const track = await unlessAborted(wanted, coming, (late) => late.stop());
+        const capturing = capture.camera(cameraSize, next.deviceId);
+        const track = await unlessAborted(wanted, capturing, (late) => late.stop());
         if (track) await camera.replaceTrack(track);
       } catch (error) {
         log.error(`cannot switch to the other camera: ${error}`);
@@ -224,8 +224,8 @@ export class OwnMedia {
     if (unsupported) return failed(unsupported);
     if (!this.signalClient.connected.value) return failed(texts.failed);
     try {
-      const coming = this.#early.take(source) ?? source.capture(this.devices);
-      const track = await unlessAborted(wanted, coming, (late) => late?.stop());
+      const capturing = this.#early.take(source) ?? source.capture(this.devices);
+      const track = await unlessAborted(wanted, capturing, (late) => late?.stop());
       if (!track) return done;
       slot.close();
       /** Sends nothing until the button shows that the source is on. */
