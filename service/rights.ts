@@ -162,7 +162,7 @@ export function chatRefusal(
 }
 
 const sharesPictures = ({ share_status, share_type }: Member) =>
-  share_status === 1 && share_type === ShareType.pictures;
+  share_status === 1 && share_type === ShareType.images;
 
 const Shape = v.object({ points: v.optional(v.pipe(v.array(v.unknown()), v.maxLength(MAX_POINTS))) });
 

@@ -13,7 +13,7 @@ import { MAX_OUTAGE_MS, MAX_RETRY_DELAY_MS, ProducerSlot } from './ProducerSlot'
 import { off } from './protocol';
 import type { SignalClient } from './SignalClient';
 import { NO_RESPONSE } from './SignalSocket';
-import { cameraSize, pictures, type Source, sources } from './sources';
+import { cameraSize, imageShare, type Source, sources } from './sources';
 import type { Transports } from './Transports';
 import { lowerUnwatchedCamera } from './unwatched';
 
@@ -98,8 +98,8 @@ export class OwnMedia {
   async publishPrepared(source: Source, isAnnounced = this.#slots[source.sending.source].isAnnounced) {
     if (this.#early.has(source)) {
       const outcome = await this.#switchOn(source);
-      const { refused, missing } = source.texts;
-      if (!outcome.ok && ![refused, missing].includes(outcome.error)) await this.#reopen(source, false);
+      const { notAllowed, missing } = source.texts;
+      if (!outcome.ok && ![notAllowed, missing].includes(outcome.error)) await this.#reopen(source, false);
     }
     if (!isAnnounced) return;
     const { captureQueue } = this.#slots[source.sending.source];
@@ -156,7 +156,7 @@ export class OwnMedia {
   muteMyVideo = () => this.#switchOff('webcam');
   startShareScreen = () => this.#switchOn(sources.screen);
   /** Shares a video track of images that the application draws, such as the whiteboard. */
-  startShareImage = (capture: () => Promise<MediaStreamTrack>) => this.#switchOn({ ...pictures, capture });
+  startShareImage = (capture: () => Promise<MediaStreamTrack>) => this.#switchOn({ ...imageShare, capture });
   stopShare = () => this.#switchOff('screen');
 
   switchToNextCamera(): Promise<Outcome> {
@@ -248,7 +248,7 @@ export class OwnMedia {
     } catch (error) {
       log.error(`could not open ${options.source}: ${error}`);
       const { name } = error as Error;
-      if (name === 'NotAllowedError') return failed(texts.refused);
+      if (name === 'NotAllowedError') return failed(texts.notAllowed);
       return failed(name === 'NotFoundError' ? texts.missing : texts.failed);
     }
   }

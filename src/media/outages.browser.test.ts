@@ -107,8 +107,8 @@ test('can unmute again if the SFU did not respond to the first "produce"', async
 
 test('sends audio although the SFU rejects the first "connectWebRtcTransport" requests', async () => {
   const li = await enter('li');
-  const refusal = { method: 'connectWebRtcTransport', silent: false, delay: 0, times: 3 };
-  await commands.failSfu(port, refusal);
+  const rejection = { method: 'connectWebRtcTransport', silent: false, delay: 0, times: 3 };
+  await commands.failSfu(port, rejection);
   await enter('zhang', { microphoneOn: true });
   await arrives(li.getMember('zhang'), 'audio');
 });

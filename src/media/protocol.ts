@@ -53,7 +53,7 @@ export enum LeaveType {
 export enum ShareType {
   screen = 2,
   /** Images that the application draws, such as the whiteboard. */
-  pictures = 3,
+  images = 3,
 }
 
 /** The SFU passes the `mediaStatus` on to the service, which pushes it to all members. */

@@ -17,9 +17,9 @@ beforeEach(async () => {
   const { mediaDevices } = navigator;
   const capture = mediaDevices.getUserMedia.bind(mediaDevices);
   const record = async (constraints?: MediaStreamConstraints) => {
-    const coming = capture(constraints);
-    captures.push(coming);
-    const stream = await coming;
+    const capturing = capture(constraints);
+    captures.push(capturing);
+    const stream = await capturing;
     captured.push(...stream.getTracks());
     return stream;
   };

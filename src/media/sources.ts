@@ -42,7 +42,7 @@ export interface Source {
   /**
    * The notices if there is no such device, if the user doesn't allow it, for other errors, and if it ended by itself.
    */
-  texts: Record<'missing' | 'refused' | 'failed' | 'lost', string>;
+  texts: Record<'missing' | 'notAllowed' | 'failed' | 'lost', string>;
 }
 
 const share = (type: ShareType): Omit<Source, 'capture'> => ({
@@ -54,14 +54,14 @@ const share = (type: ShareType): Omit<Source, 'capture'> => ({
   },
   texts: {
     missing: '共享屏幕失败,请稍后再试',
-    refused: '共享屏幕失败,请稍后再试',
+    notAllowed: '共享屏幕失败,请稍后再试',
     failed: '共享屏幕失败,请稍后再试',
     lost: '共享已中断，请重新共享',
   },
 });
 
 /** A share of images that the application draws. The caller adds `capture`. */
-export const pictures = share(ShareType.pictures);
+export const imageShare = share(ShareType.images);
 
 /** How the microphone, the camera and the screen are captured and sent. */
 export const sources = {
@@ -74,7 +74,7 @@ export const sources = {
     },
     texts: {
       missing: '没有找到麦克风设备',
-      refused: '无麦克风权限, 无法使用麦克风',
+      notAllowed: '无麦克风权限, 无法使用麦克风',
       failed: '打开麦克风失败',
       lost: '麦克风已关闭，请重新打开',
     },
@@ -93,7 +93,7 @@ export const sources = {
     },
     texts: {
       missing: '当前设备没有摄像头',
-      refused: '无摄像头权限, 无法使用摄像头',
+      notAllowed: '无摄像头权限, 无法使用摄像头',
       failed: '操作出错，请稍后再试',
       lost: '摄像头已关闭，请重新打开',
     },

@@ -123,8 +123,8 @@ test('sends camera, microphone and share of one member to another', async () => 
   }
   const sound = await li.find(({ track }) => track.kind === 'audio');
   const share = await li.find(({ appData }) => 'share' in appData);
-  const picture = await li.find(({ track, appData }) => track.kind === 'video' && !('share' in appData));
-  await expect.poll(async () => (await inbound(picture)).frameWidth).toBe(960);
+  const video = await li.find(({ track, appData }) => track.kind === 'video' && !('share' in appData));
+  await expect.poll(async () => (await inbound(video)).frameWidth).toBe(960);
   await expect.poll(async () => (await inbound(share)).frameWidth).toBe(800);
   playAudio(sound.track, sound.signal);
   await expect.poll(async () => (await inbound(sound)).totalAudioEnergy).toBeGreaterThan(0);
@@ -182,18 +182,18 @@ test('reuses the media sections of closed producers', async () => {
   });
   const drawn = drawnTrack(640, 480);
   for (let round = 0; round < 10; round++) {
-    const [picture, share] = await Promise.all([
+    const [video, share] = await Promise.all([
       zhang.sending.produce(camera(drawn.clone())),
       zhang.sending.produce(screen(drawn.clone())),
     ]);
     const changes = Promise.allSettled([
-      picture.setRtpEncodingParameters({ scaleResolutionDownBy: 8, maxBitrate: 100_000 }),
-      picture.getStats(),
-      picture.replaceTrack(drawn.clone()),
+      video.setRtpEncodingParameters({ scaleResolutionDownBy: 8, maxBitrate: 100_000 }),
+      video.getStats(),
+      video.replaceTrack(drawn.clone()),
       share.replaceTrack(drawn.clone()),
     ]);
     if (round % 3) await changes;
-    for (const producer of round % 2 ? [picture, share] : [share, picture]) {
+    for (const producer of round % 2 ? [video, share] : [share, video]) {
       producer.close();
       const { mediaStatus } = { mediaStatus: { video_type: 1, video_status: 2 } } as const;
       await zhang.signalClient.request('closeProducer', {
@@ -236,8 +236,8 @@ test('stops the track of a rejected producer, and can still send others', async 
     memlist: ['zhang'],
     spatialLayer: 2,
   });
-  const picture = await li.find(({ track }) => track.kind === 'video');
-  await expect.poll(async () => (await inbound(picture)).framesDecoded).toBeGreaterThan(0);
+  const video = await li.find(({ track }) => track.kind === 'video');
+  await expect.poll(async () => (await inbound(video)).framesDecoded).toBeGreaterThan(0);
 
   sending.onProduce = () => new Promise(() => {});
   const stuck = sending.produce(camera(await captureCamera()));
@@ -257,8 +257,8 @@ test('continues the video after an ICE restart of both transports', async () => 
     memlist: ['zhang'],
     spatialLayer: 2,
   });
-  const picture = await li.find(({ track }) => track.kind === 'video');
-  const decoded = async () => (await inbound(picture)).framesDecoded ?? 0;
+  const video = await li.find(({ track }) => track.kind === 'video');
+  const decoded = async () => (await inbound(video)).framesDecoded ?? 0;
   await expect.poll(decoded).toBeGreaterThan(0);
   for (const [{ signalClient }, transport] of [
     [zhang, zhang.sending],

@@ -80,9 +80,9 @@ export async function bench(): Promise<Figure[]> {
   const times: number[] = [];
   for (let line = 0; line < LINES; line++) {
     const x = 1270 - line * 10;
-    const coming = seen(viewer, x / 1280);
+    const visible = seen(viewer, x / 1280);
     const finished = await draw(sharer, x);
-    times.push((await coming) - finished);
+    times.push((await visible) - finished);
   }
   times.sort((one, other) => one - other);
   const figures = [

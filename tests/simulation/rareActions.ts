@@ -115,8 +115,7 @@ export const rareActions: Record<string, Action> = {
     weight: 40,
     do({ share, selfMember }, { name }, random) {
       const peer = share.sharePeer.peek();
-      if (!peer || peer.share_type !== ShareType.pictures || !peer.is_allow_whiteboard_change)
-        return undefined;
+      if (!peer || peer.share_type !== ShareType.images || !peer.is_allow_whiteboard_change) return undefined;
       for (let count = 1 + random.below(4); count; count--) {
         const id = `${name} ${random.below(1_000_000)}`;
         const line = { operation: 'added', memid: selfMember.memid, object: [{ points: [], id }] };

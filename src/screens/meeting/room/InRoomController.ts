@@ -53,7 +53,7 @@ export class InRoomController {
   /** Whether the user may draw on the share of `sharePeer`. */
   readonly annotationAllowed = computed(() => {
     const { share_type, is_allow_whiteboard_change } = this.sharePeer.value ?? {};
-    return share_type === ShareType.pictures && is_allow_whiteboard_change === 1;
+    return share_type === ShareType.images && is_allow_whiteboard_change === 1;
   });
 
   constructor(
