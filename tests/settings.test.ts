@@ -82,6 +82,22 @@ test('asks before it starts a meeting without a password because the defaults ar
   expect(requests).toBe(3);
 });
 
+test('closes the preview of the camera during a call, so that the next meeting can use it', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/CreateMeeting');
+  await press(page, '摄像头');
+  const video = page.locator('[data-page="/CreateMeeting"] video');
+  const track = await video.evaluateHandle(
+    (shown: HTMLVideoElement) => (shown.srcObject as MediaStream).getVideoTracks()[0],
+  );
+  const isOpen = () => track.evaluate((opened) => opened?.readyState === 'live');
+  expect(await isOpen()).toBe(true);
+  await page.evaluate(() => window.host?.call('invitePush', { createuname: '李四', confid: '10000001' }));
+  await expect.poll(isOpen).toBe(false);
+  await press(page, '拒绝');
+  await video.waitFor();
+});
+
 test('joins with the camera on if its preview has not started yet', async () => {
   const page = await app.signIn(1);
   await open(page, '/CreateMeeting');

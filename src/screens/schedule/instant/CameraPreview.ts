@@ -1,10 +1,14 @@
 import { computed, signal } from '@preact/signals';
-import { Attempts, onAbort, unlessAborted } from '../../../core/abortSignals';
+import { Attempts, onAbort, unlessAborted, whileTrue } from '../../../core/abortSignals';
 import { userDefault } from '../../../core/UserDefault';
 import { mediaDevices } from '../../../platform/web/devices';
 import { previewCamera } from '../../../platform/web/preview';
+import { topPageSignal } from '../../../ui/overlays/Layers';
 
-/** The video of the user's camera before a meeting. It is on if the camera will be on in the meeting. */
+/**
+ * The video of the user's camera before a meeting. It is on if the camera will be on in the meeting. It is closed while
+ * another page covers the preview, because the user may answer a call, and that meeting needs the camera.
+ */
 export class CameraPreview {
   readonly track = signal<MediaStreamTrack>();
   /** The number of cameras, or `undefined` until it is known. */
@@ -15,15 +19,18 @@ export class CameraPreview {
 
   constructor(private readonly abortSignal: AbortSignal) {
     this.#attempts = new Attempts(abortSignal);
-    onAbort(abortSignal, () => {
-      this.track.value = undefined;
+    const isOnTop = computed(() => topPageSignal() === abortSignal);
+    const stop = whileTrue(isOnTop, (whileOnTop) => {
+      onAbort(whileOnTop, () => this.#close());
+      void this.#start(whileOnTop);
     });
-    void this.#start();
+    onAbort(abortSignal, stop);
   }
 
-  async #start() {
+  async #start(whileOnTop: AbortSignal) {
     const wasWanted = userDefault.joinMeetVideoOpen.value;
     await this.#countCameras();
+    if (whileOnTop.aborted) return;
     if (this.#cameraCount.value === 0) userDefault.joinMeetVideoOpen.value = false;
     else if (wasWanted && userDefault.joinMeetVideoOpen.value && !this.track.value) void this.open();
   }
