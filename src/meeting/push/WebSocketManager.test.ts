@@ -120,7 +120,7 @@ test('gives up after six attempts, until it is opened again', async () => {
   expect([FakeSocket.all.length, isLost.value]).toEqual([8, false]);
 });
 
-test('sends the last room notice again on a replaced socket', async () => {
+test('tells the service the current room again on a replaced socket', async () => {
   const notice = { touuid: 'U', tomemtype: 1, tomemid: 'self', minfo: 'join' } as const;
   latest().onopen!();
   webSocketManager.sendJoinMessage(notice);
