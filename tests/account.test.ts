@@ -204,7 +204,14 @@ test('changes the phone number, and closes the account', async () => {
   await page.getByText('新手机号与当前手机号相同').waitFor();
   await fill(page, '请输入手机号/座机号', after);
   await press(page, '下一步');
+  const loseResponse = async (route: Route) => {
+    await route.fetch();
+    await route.abort();
+  };
+  await page.route('**/updateutel', loseResponse, { times: 1 });
   await verifyNumber(page, after, '完成');
+  await page.getByText('网络请求出错').waitFor();
+  await press(page, '完成');
   await page.getByText('更换成功').waitFor();
   await enterPhone(page, after);
   await press(page, '短信登录');

@@ -1,15 +1,17 @@
 import {
   cancellationAccount,
   checkVerificationCode,
+  loadProfile,
   loginOut,
   registeredAction,
   updateAccount,
   verificationCodeLogin,
 } from '../../api/account';
+import { isNetworkError } from '../../api/failures';
 import type { Outcome } from '../../api/operation';
 import { isResult, ResultCode } from '../../api/resultCodes';
 import { navigation, type Page } from '../../core/navigation';
-import { failed } from '../../core/result';
+import { failed, ok } from '../../core/result';
 import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { showAlert } from '../../ui/overlays/alerts';
@@ -84,7 +86,11 @@ const OLD_PHONE_UNVERIFIED = { result: 'oldPhoneUnverified', msg: '请重新验�
  */
 async function changePhone(proof: Proof): Promise<Outcome<unknown>> {
   const reply = await updateAccount(proof);
-  if (reply.ok || !isResult(reply.error, ResultCode.wrongCode)) return reply;
+  if (reply.ok || isNetworkError(reply.error)) return reply;
+  // an earlier attempt may have succeeded although its response was lost
+  await loadProfile();
+  if (userDefault.userTel.value === proof.tel) return ok(undefined);
+  if (!isResult(reply.error, ResultCode.wrongCode)) return reply;
   const checked = await checkVerificationCode(proof);
   return checked.ok && checked.value ? failed(OLD_PHONE_UNVERIFIED) : reply;
 }
