@@ -1,3 +1,4 @@
+import { changeSettings } from '../../service/attendance';
 import { signToken } from '../../service/tokens';
 import { type Variant, variantDescriptions } from '../../service/variants';
 import { GroupMode } from '../../src/api/records/meeting';
@@ -223,10 +224,14 @@ class SimulatedMeeting implements Simulation {
   /** Gives the sample meeting its settings, also after its host has ended it and the service has created it again. */
   #setUpSampleMeeting() {
     for (const room of this.service.server.store.meetings.values())
-      if (room.confid === SAMPLE_MEETING && !room.group.master_uuid && !room.settings.is_allow_group_meeting)
-        Object.assign(room, {
-          password: this.#password,
-          settings: { ...room.settings, ...this.#settings },
-        });
+      if (
+        room.confid === SAMPLE_MEETING &&
+        !room.group.master_uuid &&
+        !room.settings.is_allow_group_meeting
+      ) {
+        room.password = this.#password;
+        // pushes them, because the host may have joined already
+        changeSettings(this.service.server, room, this.#settings);
+      }
   }
 }
