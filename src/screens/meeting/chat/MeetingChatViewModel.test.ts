@@ -121,6 +121,12 @@ test('keeps the receiver of private messages while they are in the meeting', () 
   expect(openedWith()).toBe('李四'); // they may not have returned from their group yet
   meeting.changeInfo({ group: { state: GroupState.none } });
   expect(openedWith()).toBe('所有人');
+  members.add([LI]);
+  expect(openedWith()).toBe('李四');
+  members.remove(['li']);
+  void new MeetingChatViewModel(meeting).sendMessage('大家好');
+  members.add([LI]);
+  expect(openedWith()).toBe('所有人');
 });
 
 test('sorts the devices of one user by the time when they joined, the newest first', () => {

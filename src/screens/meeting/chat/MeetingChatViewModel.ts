@@ -21,13 +21,20 @@ export class MeetingChatViewModel {
   /** The selected tab: 0 for the meeting, 1 for the waiting room, which only a host can see. */
   readonly switchIndex = signal(0);
   readonly isSelecting = signal(false);
+  /**
+   * The chats whose receiver was absent when the page opened. Their messages go to everyone. The receiver stays selected
+   * until then, so that messages are private again if they return.
+   */
+  readonly #withoutReceiver = signal<readonly ChatRoom[]>([]);
 
   readonly address = computed(() => {
     const { members, chat } = this.meeting;
+    const chosen = { ...chat.selectedReceivers.value };
+    for (const room of this.#withoutReceiver.value) chosen[room] = undefined;
     const address = chatTarget({
       ...writerIn(this.meeting),
       room: this.switchIndex.value ? MemType.waiting : MemType.meeting,
-      chosen: chat.selectedReceivers.value,
+      chosen,
       host: members.hostMember.value,
     });
     const { room, receiver } = address;
@@ -61,12 +68,18 @@ export class MeetingChatViewModel {
     this.switchIndex.value = switchIndex ?? 0;
     const room = switchIndex ? MemType.waiting : MemType.meeting;
     if (sendToModel) meeting.chat.selectReceiver(room, sendToModel);
-    else if (!meeting.chat.draft.text.value) this.#forgetAbsentReceivers();
+    else if (!meeting.chat.draft.text.value)
+      this.#withoutReceiver.value = ([MemType.meeting, MemType.waiting] as const).filter(
+        this.#hasAbsentReceiver,
+      );
   }
 
   sendMessage = (text: string) => {
+    const { chat } = this.meeting;
     const { room, receiver } = this.address.value;
-    return this.meeting.chat.sendChatMessage(text, room, receiver === 'everybody' ? undefined : receiver);
+    if (receiver !== 'everybody') return chat.sendChatMessage(text, room, receiver);
+    chat.selectReceiver(room, undefined);
+    return chat.sendChatMessage(text, room);
   };
 
   choose = async () => {
@@ -76,23 +89,19 @@ export class MeetingChatViewModel {
     this.isSelecting.value = false;
     if (!chosen) return;
     const { chat } = this.meeting;
+    this.#withoutReceiver.value = this.#withoutReceiver.value.filter((one) => one !== room);
     chat.selectReceiver(room, chosen === 'everybody' ? undefined : chosen);
     chat.draft.readdress(this.receiver.value.id);
   };
 
-  /**
-   * A receiver stays selected until they leave, also while the chat is closed. A member who isn't in the main meeting
-   * may be in a group, and return from it.
-   */
-  #forgetAbsentReceivers() {
+  /** A member who isn't in the main meeting may be in a group, and doesn't count as absent. */
+  #hasAbsentReceiver = (room: ChatRoom): boolean => {
     const { chat, groups } = this.meeting;
-    const mayReturn = groups.isMainMeeting.value && groups.group.value.state !== GroupState.none;
-    for (const room of [MemType.meeting, MemType.waiting] as const) {
-      const receiver = chat.selectedReceivers.value[room];
-      const isKept = !receiver || this.#mayBeIn(room, receiver) || (room === MemType.meeting && mayReturn);
-      if (!isKept) chat.selectReceiver(room, undefined);
-    }
-  }
+    const receiver = chat.selectedReceivers.value[room];
+    const isMainChat = room === MemType.meeting && groups.isMainMeeting.value;
+    const mayBeInGroup = isMainChat && groups.group.value.state !== GroupState.none;
+    return receiver !== undefined && !mayBeInGroup && !this.#mayBeIn(room, receiver);
+  };
 
   /** Whether the receiver has a device in the room, as far as the client knows. */
   #mayBeIn(room: ChatRoom, receiver: Member): boolean {
