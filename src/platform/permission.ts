@@ -32,18 +32,18 @@ const channel = hostChannel('permissions');
 
 /**
  * Tells the user what doesn't work without the permission, and offers the system's settings if the host app can open
- * them. `retry` is called when the user returns from there.
+ * them. `retry` is called when the user returns to the application, because they can also open the settings themselves.
  */
 export async function explainRefusal(name: Permission | 'camera', retry = () => {}) {
   const { title, content } = explanations[name];
   const hasSettings = channel.supports('openSettings');
   const buttons = hasSettings ? { confirm: '前往设置', cancel: '我知道了' } : { confirm: '我知道了' };
-  if (!(await showAlert({ title, content, ...buttons })) || !hasSettings) return;
+  const isConfirmed = await showAlert({ title, content, ...buttons });
   const stop = EventBus.on('resumed', () => {
     stop();
     retry();
   });
-  channel.tell('openSettings');
+  if (isConfirmed && hasSettings) channel.tell('openSettings');
 }
 
 /**
