@@ -12,14 +12,14 @@ beforeAll(async () => {
   await page.emulateMedia({ reducedMotion: 'reduce' });
 });
 
+/** Requests that the application sends by itself: a meeting reports the device, and the home page reads the profile. */
+const BACKGROUND_REQUESTS = /\/report_device_info$|\/users\/\?fields=id$/;
+
 /** Clicks a control that isn't a switch. Returns the URLs of the requests that change something. */
 async function changesBy(control: ElementHandle<HTMLElement>): Promise<string[]> {
   const changes: string[] = [];
-  // a meeting also reports the device by itself
   const onRequest = (request: Request) =>
-    request.method() !== 'GET' &&
-    !request.url().endsWith('/report_device_info') &&
-    changes.push(request.url());
+    request.method() !== 'GET' && !BACKGROUND_REQUESTS.test(request.url()) && changes.push(request.url());
   page.on('request', onRequest);
   await control.evaluate((one) => {
     if (!one.matches('[role=switch], [aria-pressed]')) one.click();

@@ -175,5 +175,6 @@ export async function layoutFaults(page: Page, sizes: string[], onResized = asyn
     faults.push(...(await page.evaluate(findFaults)).map((fault) => `${size}: ${fault}`));
   }
   await page.setViewportSize(usual);
+  await page.evaluate(settle);
   return faults;
 }
