@@ -5,7 +5,7 @@ import { notify } from './announce';
 import { botsOf } from './bots';
 import { defaultDependencies } from './dependencies';
 import { Push } from './Push';
-import { pushHost, sfuHost } from './presence';
+import { pushCallbacks, sfuCallbacks } from './presence';
 import type { TestResponse } from './router';
 import { sampleStore } from './sample';
 import { Sfu } from './sfu';
@@ -38,9 +38,9 @@ export class MeetingServer {
     private readonly dependencies = defaultDependencies,
   ) {
     this.variants = new Set(dependencies.variants);
-    const own = { ...dependencies, variants: this.variants };
-    this.push = new Push(httpServer, pushHost(this), own);
-    this.sfu = new Sfu(httpServer, sfuHost(this), own);
+    const withVariants = { ...dependencies, variants: this.variants };
+    this.push = new Push(httpServer, pushCallbacks(this), withVariants);
+    this.sfu = new Sfu(httpServer, sfuCallbacks(this), withVariants);
   }
 
   /** Calls `run` after `ms`, unless the service is closed or reset before. Returns a function that cancels it. */

@@ -20,11 +20,11 @@ const Notice = v.pipe(
 );
 type Notice = v.InferOutput<typeof Notice>;
 
-export interface PushHost {
+export interface PushCallbacks {
   /** Throws if the token is invalid or has expired. */
   identify(token: string): Claims;
   connected(session: string): void;
-  /** The last connection of a sign-in has ended. `closed` tells that the user has closed the window. */
+  /** The last connection of a session has ended. `closed`: the user has closed the window or left the page. */
   disconnected(session: string, closed: boolean): void;
   notice(session: string, notice: Notice): void;
 }
@@ -34,26 +34,26 @@ const GOING_AWAY = 1001;
 /** The connection of a client that is slower than this is closed. It reconnects and fetches what it missed. */
 const MAX_BUFFERED_BYTES = 16_000_000;
 
-/** The push channel. Each sign-in may have several WebSocket connections. */
+/** The push channel. A session lasts from signing in to signing out, and may have several WebSocket connections. */
 export class Push {
   #server: WebSocketServer;
   #sockets = new Map<string, Set<WebSocket>>();
-  /** The sign-ins whose network is interrupted by `/dev/network`, and whether a message was lost. */
+  /** The sessions whose network is interrupted by `/dev/network`, and whether a message was lost. */
   #outages = new Map<string, { hasLost: boolean }>();
-  /** The connection on which each sign-in sent "join" last. */
+  /** The connection on which each session sent "join" last. */
   #joined = new Map<string, WebSocket>();
-  /** The latest connection of each sign-in, also after it was lost. */
+  /** The latest connection of each session, also after it was lost. */
   #latest = new Map<string, WebSocket>();
   #abortController = new AbortController();
   #messages: string[] = [];
-  /** The indexes in `#messages` that each sign-in gets with the next frame. */
+  /** For each session, the indexes in `#messages` of those that its next WebSocket frame will contain. */
   #outbox = new Map<string, number[]>();
   #sid = '';
   #variants: Variants;
 
   constructor(
     server: Server,
-    host: PushHost,
+    callbacks: PushCallbacks,
     { WebSocketServer, variants }: Dependencies = defaultDependencies,
   ) {
     this.#variants = variants;
@@ -68,18 +68,20 @@ export class Push {
       let claims: Claims;
       try {
         const who = new URLSearchParams(query);
-        claims = host.identify(who.get('token') ?? '');
+        claims = callbacks.identify(who.get('token') ?? '');
         if (who.get('userid') !== String(claims.user)) throw new Error('another user');
       } catch {
         socket.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n');
         return;
       }
       if (variants.has('oneConnection')) this.disconnect(claims.session);
-      this.#server.handleUpgrade(request, socket, head, (open) => this.#opened(open, claims.session, host));
+      this.#server.handleUpgrade(request, socket, head, (open) =>
+        this.#opened(open, claims.session, callbacks),
+      );
     });
   }
 
-  #opened(socket: WebSocket, session: string, host: PushHost) {
+  #opened(socket: WebSocket, session: string, callbacks: PushCallbacks) {
     const sockets = this.#sockets.get(session) ?? new Set();
     this.#sockets.set(session, sockets.add(socket));
     this.#latest.set(session, socket);
@@ -89,7 +91,7 @@ export class Push {
       const { success, output } = v.safeParse(Notice, String(data));
       if (!success) return;
       if (output.minfo === 'join') this.#joined.set(session, socket);
-      host.notice(session, output);
+      callbacks.notice(session, output);
     });
     socket.on('close', (code) => {
       sockets.delete(socket);
@@ -97,9 +99,9 @@ export class Push {
       this.#sockets.delete(session);
       this.#joined.delete(session);
       // after a reload, the connection of the previous page may close late
-      host.disconnected(session, code === GOING_AWAY && socket === this.#latest.get(session));
+      callbacks.disconnected(session, code === GOING_AWAY && socket === this.#latest.get(session));
     });
-    host.connected(session);
+    callbacks.connected(session);
   }
 
   isConnected(session: string) {
@@ -111,7 +113,7 @@ export class Push {
     return this.isConnected(session) && !this.#outages.has(session);
   }
 
-  /** Drops all messages to and from a sign-in for some seconds. If any was lost, its connections are closed then. */
+  /** Drops all messages to and from a session for some seconds. If any was lost, its connections are closed then. */
   async dropNetwork(session: string, seconds: number) {
     const outage = { hasLost: this.#outages.get(session)?.hasLost ?? false };
     this.#outages.set(session, outage);
@@ -142,7 +144,7 @@ export class Push {
     }
   }
 
-  /** Sends all messages of one moment in one frame. Clients that get the same messages share the serialized frame. */
+  /** Sends all queued messages in one frame. Clients that get the same messages share the serialized frame. */
   #flush() {
     const frames = new Map<string, Buffer>();
     for (const [session, waiting] of this.#outbox) {

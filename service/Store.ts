@@ -21,7 +21,7 @@ export interface User
 export interface Code {
   code: string;
   until: number;
-  /** When wrong codes were sent for this phone number. A new code doesn't reset this. */
+  /** The times at which wrong codes were sent for this phone number. A new code doesn't reset them. */
   wrongTries: number[];
   /** A signed-in user has verified the code, so that the next request needs none. */
   checked?: boolean;
@@ -32,7 +32,7 @@ export type Member = Required<MemberDataModel>;
 
 /** What the service knows about a member and doesn't send to clients. */
 export interface Presence {
-  /** The sign-in whose push connections get this member's messages. */
+  /** The session whose push connections get this member's messages. */
   session: string;
   machine: string;
   /** The member is connected to the SFU. */
@@ -43,11 +43,14 @@ export interface Presence {
   hasLeft?: boolean;
   /** The member has left, but may join again as the same member. */
   isSuspended?: boolean;
-  /** Whether the host has muted this member, or asked them to speak, since "mute all" last changed. */
+  /**
+   * `true` if the host has muted this member since "mute all" last changed, `false` if the host has asked them to speak,
+   * and otherwise `undefined`.
+   */
   muted?: boolean;
   /** The host has muted the member, but the microphone is still on, for example because the client is offline. */
   isMutePending?: boolean;
-  /** Keeps the member, who would otherwise be removed because their client is offline. */
+  /** Cancels the removal of the member, which is scheduled while their client is offline. */
   cancelRemoval?: () => void;
 }
 
@@ -88,7 +91,7 @@ export interface Meeting extends MeetingRecord {
   attendance: Member[];
   recorded: boolean;
   summary: string;
-  /** The meeting's sign-in task. */
+  /** The id of the meeting's roll call. */
   signinid: string;
   /** The values with which the meeting starts again as soon as it has ended. */
   restartWith?: Partial<Meeting>;
@@ -108,7 +111,8 @@ export type Reservation = With<
   | 'cycle_id'
 >;
 
-export interface SignInTask {
+/** A form with which the host checks who is there. Users sign in by filling it in. */
+export interface RollCall {
   id: string;
   userid: string;
   /** The number of the meeting, if it is known. */
@@ -129,7 +133,7 @@ export interface HostMeeting {
   groups?: TemplateModel;
   /** The user of each `memid`. The service has assigned it, or the user was the first to send it. */
   owners: Map<string, number>;
-  /** Whether their hand is up, by memid. */
+  /** The viewers of a webinar by memid, and whether their hand is up. */
   audience: Map<string, boolean>;
 }
 
@@ -138,7 +142,7 @@ export interface Store {
   users: Map<number, User>;
   /** By phone number. */
   codes: Map<string, Code>;
-  /** The sign-ins that have ended. */
+  /** The sessions that have ended. */
   signedOut: Set<string>;
   /** Running meetings and groups by uuid. */
   meetings: Map<string, Meeting>;
@@ -152,7 +156,7 @@ export interface Store {
   excludedDays: Map<string, string[]>;
   /** Meetings that are over, the newest first. */
   past: Meeting[];
-  signIns: Map<string, SignInTask>;
+  rollCalls: Map<string, RollCall>;
   templates: TemplateHttpModel[];
   hostMeetings: HostMeeting[];
 }

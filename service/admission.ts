@@ -15,7 +15,7 @@ import { signToken } from './tokens';
 
 const machineOf = ({ header, claims }: ApiRequest<unknown>) => header('machineid') || claims.session;
 
-/** Returns where this user already is with the same device, for example because its connection was lost. */
+/** Returns the member that this device has already joined as, and their room. Example: its browser has crashed. */
 function previousPlace(request: ApiRequest<unknown>): Place | undefined {
   const { store } = request.server;
   for (const [memid, { machine }] of store.presence) {

@@ -11,7 +11,7 @@ const MAX_LOGGED_MESSAGES = 200;
 export const membersInside = (meeting: Meeting) =>
   [...meeting.members.values()].filter(({ mem_type }) => mem_type === MemType.meeting);
 
-/** The messages without a number that belong to one room. */
+/** Messages without a sequence number that still need the `uuid` of their room. */
 const ROOM_EVENTS = [
   'conf.whiteboard_change',
   'conf.chat_msg',
@@ -20,7 +20,7 @@ const ROOM_EVENTS = [
 ];
 
 type Rewrite = (message: PushMessage, meeting: Meeting) => Partial<PushMessage> | false;
-/** Fields of a push message that a variant replaces. */
+/** The fields of a push message that each variant replaces. */
 const rewrites: Partial<Record<Variant, Rewrite>> = {
   emptyUuid: ({ event, seq, mem_seq }) => !seq && !mem_seq && !ROOM_EVENTS.includes(event) && { uuid: '' },
   allSettings: ({ event }, { settings }) =>

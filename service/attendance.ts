@@ -22,10 +22,10 @@ const LEAVE_TIMEOUT_MS = 3000;
 /** How long before its end the meeting warns its members. */
 const END_WARNING_SECONDS = 600;
 
-const listEventName = ([first]: Member[], what: 'joined' | 'left') =>
+const memberEventName = ([first]: Member[], what: 'joined' | 'left') =>
   first?.mem_type === MemType.waiting ? `user.${what}_waiting_room` : `user.${what}`;
 
-/** Tells the members of all rooms that the groups have other members. Clients that show them load the list again. */
+/** Tells all rooms that the members of the groups have changed. Clients that show the groups load them again. */
 export function broadcastGroupChange(server: MeetingServer, meeting: Meeting) {
   if (!meeting.group.group_list_info?.length) return;
   for (const room of roomsOf(server.store, meeting))
@@ -42,16 +42,16 @@ export function addToRoom(server: MeetingServer, room: Meeting, members: Member[
     if (mem_type === MemType.meeting && phones.includes(mem_device_type))
       server.sfu.announcePhone(room.uuid, memid);
   }
-  // a client that fetches this message later has to get the state of that moment
+  // copies, because clients may fetch this message later, and the members may have changed by then
   const memlist = members.map((member) => ({ ...member }));
-  broadcastMemberEvent(server, room, listEventName(members, 'joined'), { memlist });
+  broadcastMemberEvent(server, room, memberEventName(members, 'joined'), { memlist });
   broadcastGroupChange(server, room);
 }
 
 /** Removes members from a room or its waiting room, and tells the members there. */
 export function removeFromRoom(server: MeetingServer, room: Meeting, members: Member[]) {
   for (const { memid } of members) room.members.delete(memid);
-  broadcastMemberEvent(server, room, listEventName(members, 'left'), {
+  broadcastMemberEvent(server, room, memberEventName(members, 'left'), {
     memlist: members.map(({ memid }) => ({ memid })),
   });
   for (const member of members) endMedia(server, room, member);
@@ -61,7 +61,7 @@ export function removeFromRoom(server: MeetingServer, room: Meeting, members: Me
 function endMedia(server: MeetingServer, room: Meeting, member: Member) {
   Object.assign(member, { audio_status: 0, video_status: 0, share_status: 0 });
   const presence = server.store.presence.get(member.memid);
-  // the client has to join the next media room, too
+  // until the client has joined the media room of its next room
   if (presence) Object.assign(presence, { media: false, arrived: false });
   const media = server.sfu.peersOf(room.uuid, member.memid);
   const leave = () => {
@@ -176,7 +176,7 @@ export function removeMember(server: MeetingServer, memid: string) {
   endAttendance(store, main, member);
   removeFromRoom(server, room, [member]);
   broadcastGroupChange(server, room);
-  // bots can't become host, and a meeting with only bots ends
+  // bots can't become host, so a meeting in which only bots are left ends
   const everybody = allMembers(store, main);
   const [next] = everybody
     .filter((one) => one.mem_type === MemType.meeting && !isBot(one))
@@ -202,7 +202,7 @@ export function endMeeting(server: MeetingServer, meeting: Meeting) {
   }
   if (reservation && !isEarly) store.reservations.delete(reservation.reserve_id);
   const { restartWith, ...over } = main;
-  // the reservation needs its uuid for the scheduled meeting
+  // the reservation keeps its uuid, so the meeting that has taken place needs another
   if (isEarly) over.uuid = randomUUID();
   if (main.attendance.length) store.past.unshift({ ...over, end_time: now(), members: new Map(), log: [] });
   if (restartWith)

@@ -13,7 +13,7 @@ export const pick = <T>(list: ArrayLike<T>): T => list[Math.floor(Math.random() 
 /** The presence of a member whom the service simulates. No client has to connect for them. */
 export const botPresence = (): Presence => ({ session: '', machine: '', media: false, arrived: true });
 
-/** Sends audio and video of a bot. Bots without a camera send nothing until they switch one on. */
+/** Sends audio and video of a bot. It sends nothing, not even audio, until its camera is on for the first time. */
 export function sendMedia(server: MeetingServer, { room, member }: Place) {
   const { memid, username: displayName, audio_status, video_status } = member;
   const presence = server.store.presence.get(memid);

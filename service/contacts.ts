@@ -22,16 +22,16 @@ export function sampleContact(index: number): Contact {
   return { name, phones: index % 10 ? [first] : [first, `010-5555-${String(index).padStart(4, '0')}`] };
 }
 
-/** The address book of a plain browser: the sample users, who accept calls, and many other contacts. */
+/** The address book for browsers without a host app: the sample users, who accept calls, and many other contacts. */
 export function contacts({ users }: Store): Contact[] {
   const known = [...users.values()].map(({ username, utel }) => ({ name: username, phones: [utel] }));
-  const odd = [
+  const unusual = [
     { name: 'Alice', phones: ['199-0000-9001'] },
     { name: '', phones: ['19900009002'] },
     { name: '没有号码', phones: [] },
   ];
-  const others = Array.from({ length: CONTACT_COUNT - known.length - odd.length }, (_, index) =>
+  const others = Array.from({ length: CONTACT_COUNT - known.length - unusual.length }, (_, index) =>
     sampleContact(index),
   );
-  return [...known, ...odd, ...others].sort((a, b) => a.name.localeCompare(b.name, 'zh'));
+  return [...known, ...unusual, ...others].sort((a, b) => a.name.localeCompare(b.name, 'zh'));
 }

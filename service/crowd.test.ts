@@ -28,12 +28,12 @@ it('pushes a change to 99 of 100 clients within 100 ms in a meeting of 1,000 mem
     expect(await host.act('PUT settings', { is_lock })).toMatchObject({ result: 0 });
     return (await Promise.all(arrivals)).sort((a, b) => a - b)[98]!;
   };
-  // the machine may be busy, so one fast round is enough
+  // on a busy machine, some rounds are slow, so one fast round is enough
   let round = 0;
   await expect.poll(() => worst(round++ % 2)).toBeLessThan(100);
 });
 
-it('lets members of a crowd do what the host asks', async () => {
+it('simulated members mute, unmute and switch their cameras as the host asks', async () => {
   const host = await Person.signIn(service, 1);
   await host.create();
   await host.call('POST /dev/crowd', { confid: host.uuid, people: 10, waiting: 2, still: true });

@@ -12,7 +12,7 @@ const reasons = ['', '', '我有问题', '想补充一点', '申请发言'];
 const ACTION_INTERVAL_MS = 1500;
 const { on, off } = DeviceStatus;
 
-/** The last four of every ten members without a camera have these devices. */
+/** Of every ten members without a camera, the last four have one of these devices each. */
 const OTHER_DEVICES = [DeviceType.phone, DeviceType.phoneWithVideo, DeviceType.sip, DeviceType.h323];
 
 function newBot(given: Partial<Member>) {
@@ -58,7 +58,7 @@ function replaceMember(server: MeetingServer, { room, member }: Place) {
   removeMember(server, member.memid);
 }
 
-/** Lets a random member of the crowd mute, unmute, raise a hand or leave, again and again. */
+/** Keeps choosing a random member of the crowd, who then mutes, unmutes, raises a hand or leaves. */
 function keepActing(server: MeetingServer, main: Meeting) {
   const bots = allMembers(server.store, main).filter(
     (member) => member.mem_type === MemType.meeting && isBot(member),

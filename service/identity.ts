@@ -12,7 +12,7 @@ export interface Identity {
 
 const SIGN_IN_EXPIRED = new Refusal(711100, '登录已过期，请重新登录');
 
-/** Returns who has sent a request to renew a token. Their sign-in may have expired. */
+/** Returns the sender of a request to renew a token. The token may be due for renewal, but not expired. */
 export function authenticateRenewal({ store, variants }: MeetingServer, token = ''): Identity {
   const claims = readToken(token);
   const user = claims && store.users.get(claims.user);
@@ -25,7 +25,7 @@ export function authenticateRenewal({ store, variants }: MeetingServer, token = 
   return { claims, user };
 }
 
-/** Returns who has sent a request. Throws if the token is invalid, or if the sign-in has expired or ended. */
+/** Returns the sender of a request. Throws if the token is invalid or expired, or if the user has signed out. */
 export function authenticate(server: MeetingServer, token = ''): Identity {
   const { claims, user } = authenticateRenewal(server, token);
   const { variants } = server;

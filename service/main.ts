@@ -2,14 +2,14 @@ import { startService } from './Service';
 import { parseVariants, variantDescriptions } from './variants';
 
 const dev = process.argv.includes('--dev');
-const asked = process.env.PORT;
-const port = Number(asked ?? 8080);
+const requestedPort = process.env.PORT;
+const port = Number(requestedPort ?? 8080);
 const variants = parseVariants(process.env.VARIANTS);
 const publicUrl = process.env.PUBLIC_URL?.replace(/\/+$/, '');
 const start = (port: number) => startService({ port, variants, publicUrl, log: console.log });
 const service = await start(dev ? 0 : port).catch((error) => {
   if (error.code !== 'EADDRINUSE') throw error;
-  if (!asked) return start(0);
+  if (!requestedPort) return start(0);
   console.error(`Port ${port} is taken already.`);
   process.exit(1);
 });
@@ -17,13 +17,13 @@ let url = service.url;
 
 if (dev) {
   const { createServer } = await import('vite');
-  const { port: behind } = service;
+  const { port: servicePort } = service;
   const paths = '^/(sso|cc|zc|psc|mtc|mta|khm|stg|stm|mwbv|yinsi|webmeeting|wss|sfu|dev)(/|\\?|$)';
   const vite = await createServer({
     server: {
       port,
-      strictPort: Boolean(asked),
-      proxy: { [paths]: { target: `http://localhost:${behind}`, ws: true } },
+      strictPort: Boolean(requestedPort),
+      proxy: { [paths]: { target: `http://localhost:${servicePort}`, ws: true } },
     },
   });
   await vite.listen();

@@ -3,7 +3,7 @@ import { MemType, Role } from '../src/api/records/member';
 import { sampleContact } from './contacts';
 import { signInTo } from './rollCalls';
 import { newMeeting, newMember, now } from './rooms';
-import type { Meeting, Member, SignInTask, User } from './Store';
+import type { Meeting, Member, RollCall, User } from './Store';
 
 const minute = 60;
 const hour = 60 * minute;
@@ -19,47 +19,53 @@ const themes = [
   '预算讨论',
 ];
 
-/** Returns when each user was in a past meeting. Some left and joined again. */
-function attendanceOf({ start_time, end_time, creator }: Meeting, users: User[], which: number): Member[] {
+/** Returns the times at which each user was in a past meeting. Some left and joined again. */
+function attendanceOf(
+  { start_time, end_time, creator }: Meeting,
+  users: User[],
+  meetingIndex: number,
+): Member[] {
   return users.flatMap((user, index) => {
     const isCreator = String(user.id) === creator;
-    if (index && !isCreator && (index + which) % 3 === 0) return [];
+    if (index && !isCreator && (index + meetingIndex) % 3 === 0) return [];
     const role = isCreator ? Role.host : index === 2 ? Role.coHost : Role.attendee;
-    const stay = (join_time: number, left_time: number) =>
+    const attended = (join_time: number, left_time: number) =>
       newMember(user, user.username, { role, join_time, left_time });
     const [joined, left] = [start_time + index * 23, end_time - ((index * 41) % 300)];
     const middle = Math.floor((joined + left) / 2);
-    return (index + which) % 5 === 1 ? [stay(joined, middle), stay(middle + 95, left)] : [stay(joined, left)];
+    return (index + meetingIndex) % 5 === 1
+      ? [attended(joined, middle), attended(middle + 95, left)]
+      : [attended(joined, left)];
   });
 }
 
 /** Creates past meetings, one every `gap` seconds, the newest first. Every third was recorded. */
 export const pastMeetings = (users: User[], count: number, gap: number): Meeting[] =>
-  Array.from({ length: count }, (_, which) => {
-    const creator = users[which % 4]!;
-    const start_time = now() - Math.floor(which * gap) - 3 * hour;
-    const round = Math.floor(which / themes.length);
-    const meeting = newMeeting(creator, String(31_000_017 + which * 7919), {
-      theme: `${themes[which % themes.length]}${round ? `（${round}）` : ''}`,
-      conf_type: which % 9 === 4 ? ConferenceType.audio : ConferenceType.video,
+  Array.from({ length: count }, (_, meetingIndex) => {
+    const creator = users[meetingIndex % 4]!;
+    const start_time = now() - Math.floor(meetingIndex * gap) - 3 * hour;
+    const round = Math.floor(meetingIndex / themes.length);
+    const meeting = newMeeting(creator, String(31_000_017 + meetingIndex * 7919), {
+      theme: `${themes[meetingIndex % themes.length]}${round ? `（${round}）` : ''}`,
+      conf_type: meetingIndex % 9 === 4 ? ConferenceType.audio : ConferenceType.video,
       start_time,
       create_time: start_time,
-      end_time: start_time + (25 + ((which * 13) % 70)) * minute + which,
-      recorded: which % 3 === 0,
+      end_time: start_time + (25 + ((meetingIndex * 13) % 70)) * minute + meetingIndex,
+      recorded: meetingIndex % 3 === 0,
     });
-    return { ...meeting, attendance: attendanceOf(meeting, users, which) };
+    return { ...meeting, attendance: attendanceOf(meeting, users, meetingIndex) };
   });
 
 /** Unusual records for tests: two users of one name, a name like a formula, and missing or impossible times. */
 function unusualAttendance({ start_time, end_time }: Meeting): Member[] {
-  const stay = (id: number, name: string, join_time: number, left_time: number) =>
+  const attended = (id: number, name: string, join_time: number, left_time: number) =>
     newMember({ id, utel: '' }, name, { join_time, left_time });
   return [
-    stay(900_001, '王芳', start_time + 60, end_time),
-    stay(900_002, '王芳', start_time + 90, end_time - 600),
-    stay(900_003, '=1+1', start_time + 120, end_time),
-    stay(900_004, '没有离会时间', start_time + 150, 0),
-    stay(900_005, '离会早于入会', start_time + 180, start_time),
+    attended(900_001, '王芳', start_time + 60, end_time),
+    attended(900_002, '王芳', start_time + 90, end_time - 600),
+    attended(900_003, '=1+1', start_time + 120, end_time),
+    attended(900_004, '没有离会时间', start_time + 150, 0),
+    attended(900_005, '离会早于入会', start_time + 180, start_time),
   ];
 }
 
@@ -73,10 +79,10 @@ const viewersOf = ({ start_time, end_time }: Meeting): Member[] =>
     });
   });
 
-/** Creates a roll call in which every member of the meeting has signed in. */
-function rollCallIn(meeting: Meeting): SignInTask {
+/** Creates a roll call in meetingIndex every member of the meeting has signed in. */
+function rollCallIn(meeting: Meeting): RollCall {
   const { signinid: id, creator: userid, confid, start_time, attendance } = meeting;
-  const task: SignInTask = {
+  const rollCall: RollCall = {
     id,
     userid,
     confid,
@@ -87,11 +93,13 @@ function rollCallIn(meeting: Meeting): SignInTask {
     ended: true,
     answers: { normal_user: [], live_user: [] },
   };
-  [...new Map(attendance.map((stay) => [stay.userid, stay])).values()].forEach((person, index) => {
-    const who = person.mem_type === MemType.viewer ? 'live_user' : 'normal_user';
-    signInTo(task, who, person, (start_time + 120 + index * 7) * 1000);
-  });
-  return task;
+  [...new Map(attendance.map((attended) => [attended.userid, attended])).values()].forEach(
+    (person, index) => {
+      const who = person.mem_type === MemType.viewer ? 'live_user' : 'normal_user';
+      signInTo(rollCall, who, person, (start_time + 120 + index * 7) * 1000);
+    },
+  );
+  return rollCall;
 }
 
 const minutes = {
@@ -102,7 +110,7 @@ const minutes = {
 };
 
 /**
- * Creates 45 past meetings, which fill two pages of the history. The newest has minutes, a roll call and unusual
+ * Creates 45 past meetings, meetingIndex fill two pages of the history. The newest has minutes, a roll call and unusual
  * members. The ninth was a webinar with viewers.
  */
 export function samplePast(users: User[]) {

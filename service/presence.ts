@@ -4,11 +4,11 @@ import { broadcastMemberEvent, notify } from './announce';
 import { removeMember, suspendMember, updateMembers } from './attendance';
 import { authenticate } from './identity';
 import type { MeetingServer } from './MeetingServer';
-import type { PushHost } from './Push';
+import type { PushCallbacks } from './Push';
 import { mayPublish, sharesToEnd } from './rights';
 import { findPlace } from './rooms';
 import type { Meeting, Member, User } from './Store';
-import type { MediaStatus, SfuHost } from './sfu';
+import type { MediaStatus, SfuCallbacks } from './sfu';
 
 /** A member who has sent "leave" is removed after this time, unless they join another room. */
 const LEAVE_TIMEOUT_MS = 5000;
@@ -24,8 +24,8 @@ function removeLater(server: MeetingServer, memid: string, ms: number) {
   presence.cancelRemoval = server.later(ms, () => removeMember(server, memid));
 }
 
-/** The member has returned. They are removed only if their client doesn't join the media room. */
-function hasReturned(server: MeetingServer, memid: string) {
+/** Cancels the removal of a member who has returned. If their client isn't in the media room yet, it has to join soon. */
+function handleReturn(server: MeetingServer, memid: string) {
   const presence = server.store.presence.get(memid);
   if (!presence?.arrived) return removeLater(server, memid, RECONNECT_TIMEOUT_MS);
   presence.cancelRemoval?.();
@@ -35,16 +35,19 @@ function hasReturned(server: MeetingServer, memid: string) {
 export function markArrived(server: MeetingServer, memid: string) {
   const presence = server.store.presence.get(memid);
   if (presence) presence.arrived = true;
-  hasReturned(server, memid);
+  handleReturn(server, memid);
 }
 
-/** Waits until the client of a member who was added to a room joins the media room. The waiting room has none. */
+/**
+ * Called after a member was added to a room. Removes them if their client doesn't join the media room in time. The
+ * waiting room has no media room.
+ */
 export function awaitArrival(server: MeetingServer, { memid, mem_type }: Member) {
   const presence = server.store.presence.get(memid);
   if (!presence?.session) return;
   if (presence.hasLeft) return removeLater(server, memid, LEAVE_TIMEOUT_MS);
   presence.arrived = mem_type === MemType.waiting;
-  if (server.push.isConnected(presence.session)) hasReturned(server, memid);
+  if (server.push.isConnected(presence.session)) handleReturn(server, memid);
   else removeLater(server, memid, RECONNECT_TIMEOUT_MS);
 }
 
@@ -53,21 +56,21 @@ export const sessionsOf = ({ store }: MeetingServer, { id }: User) =>
     findPlace(store, memid)?.member.userid === String(id) ? [session] : [],
   );
 
-/** Removes all members of a sign-in that has ended, and closes its push connections. */
+/** Removes all members of a session that has ended, and closes its push connections. */
 export function removeMembersOfSession(server: MeetingServer, session: string) {
   for (const memid of membersOf(server, session)) removeMember(server, memid);
   server.push.disconnect(session);
 }
 
-/** Returns the `memid`s of a sign-in. */
+/** Returns the `memid`s of a session. */
 const membersOf = (server: MeetingServer, session: string) =>
   [...server.store.presence].flatMap(([memid, presence]) => (presence.session === session ? [memid] : []));
 
 /** Keeps the presence up to date with events of the push channel. */
-export const pushHost = (server: MeetingServer): PushHost => ({
+export const pushCallbacks = (server: MeetingServer): PushCallbacks => ({
   identify: (token) => authenticate(server, token).claims,
   connected(session) {
-    for (const memid of membersOf(server, session)) hasReturned(server, memid);
+    for (const memid of membersOf(server, session)) handleReturn(server, memid);
   },
   disconnected(session, closed) {
     for (const memid of membersOf(server, session)) {
@@ -79,7 +82,7 @@ export const pushHost = (server: MeetingServer): PushHost => ({
     const presence = server.store.presence.get(tomemid);
     if (presence?.session !== session) return;
     presence.hasLeft = minfo === 'leave';
-    if (minfo === 'join') return hasReturned(server, tomemid);
+    if (minfo === 'join') return handleReturn(server, tomemid);
     const place = findPlace(server.store, tomemid);
     // a member who moves also sends "leave" for their previous room, which must not remove them
     const isThere = place?.room.uuid === touuid && place.member.mem_type === tomemtype;
@@ -119,7 +122,7 @@ function updateMedia(server: MeetingServer, room: Meeting, member: Member, statu
 function endShares(server: MeetingServer, room: Meeting, by: Member) {
   const ended = sharesToEnd(room, by);
   const end = () => {
-    // but not the share of a member who has taken over since then
+    // a member may have started another share since then, which goes on
     const stillOn = sharesToEnd(room, by).filter((member) => ended.includes(member));
     const places = stillOn.map((member) => ({ room, member }));
     if (by.share_status && places.length) updateMembers(server, 'user.share_stoped', places, off.screen);
@@ -129,11 +132,11 @@ function endShares(server: MeetingServer, room: Meeting, by: Member) {
   server.later(STOP_SHARE_TIMEOUT_MS, end);
 }
 
-/** The status of a "leave" to the SFU if the member stays in the meeting. */
+/** The reasons to leave the media room with which a member stays in the meeting. */
 const MOVES = [LeaveType.toWaitingRoom, LeaveType.betweenGroups];
 
 /** Keeps the presence up to date with events of the SFU, and tells the SFU what members may send. */
-export const sfuHost = (server: MeetingServer): SfuHost => ({
+export const sfuCallbacks = (server: MeetingServer): SfuCallbacks => ({
   joined(_, memid) {
     const presence = server.store.presence.get(memid);
     if (presence) presence.media = true;

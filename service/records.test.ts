@@ -97,7 +97,7 @@ it('changes a series without restoring meetings that were cancelled or changed s
     const planned = days.map((start_time, at) => ({ theme, start_time, reserve_id: ids[at] }));
     expect(await series()).toMatchObject(planned);
   }
-  // the form of the series is still open on another device
+  // another device still shows the form of the series, and saves it after the meeting has left the series
   await zhang.call(`PUT /cc/v1/reserve/${made.reserve_id}`, { ...order, cycle_id: '', cycle_type: 0 });
   const whole = { ...order, cycle_id: made.cycle_id };
   expect(await zhang.call(`PUT /cc/v1/reserve/${made.reserve_id}`, whole)).toMatchObject({ result: 303061 });

@@ -6,7 +6,7 @@ import { newMeeting, newMember } from './rooms';
 
 const user = { id: 1, username: '张三', utel: '1' };
 
-// share_priviledge_type, the role of the new sharer, whether another member shares, and whose share ends
+// the columns: share_priviledge_type, the role of the new sharer, whether another member shares, and whose share ends
 it.each([
   [0, Role.attendee, true, ''],
   [1, Role.attendee, false, 'new'],
@@ -39,7 +39,7 @@ const people = {
 };
 type Name = keyof typeof people;
 
-// chat_priviledge_type, the sender, and the allowed receivers
+// the columns: chat_priviledge_type, the sender, and the allowed receivers
 it.each<[number | undefined, Name, string]>([
   [allPrivateChat, 'attendee', 'all host presenter attendee'],
   [allMember, 'attendee', 'all'],

@@ -180,7 +180,7 @@ const Drawing = v.pipe(
 );
 
 /**
- * Whether a member may send a drawing to another. Viewers may draw on a shared image if its sharer allows it, and the
+ * Whether a member may send a drawing to `target`. Viewers may draw on a shared image if its sharer allows it, and the
  * sharer may send changes back to the authors.
  */
 export function mayDraw(me: Member, target: Member, drawing: string): boolean {
@@ -205,7 +205,7 @@ export function mayPublish(store: Store, { room, member }: Place, source: Produc
   return source !== 'mic' || rank >= Rank.coHost || !isMuted || is_allow_unmute_self === 1;
 }
 
-/** Returns whose share has to end now that `member` has started one. It may be their own. */
+/** Returns the members whose share has to end because `member` has started one. It may be the new share itself. */
 export function sharesToEnd(room: Meeting, member: Member): Member[] {
   const privilege = room.settings.share_priviledge_type;
   const others = [...room.members.values()].filter((one) => one !== member && one.share_status);

@@ -25,15 +25,15 @@ it('rejects invalid input on every route without an internal error', async () =>
     const accepted = isNoObject && (await reply.json()).result === 0;
     return reply.status < 500 && !accepted ? [] : [`${method} ${address} ${body}`];
   };
-  const rough = ['/dev/reset', '/dev/reply', '/sso/v1/auth/users/logout'];
-  const fallen: string[] = [];
-  for (const { method, path } of routes.filter((route) => !rough.includes(route.path))) {
+  const disruptive = ['/dev/reset', '/dev/reply', '/sso/v1/auth/users/logout'];
+  const failures: string[] = [];
+  for (const { method, path } of routes.filter((route) => !disruptive.includes(route.path))) {
     for (const id of [host.uuid, '%E0%A4%A']) {
       const sent = method === 'GET' ? [undefined] : bodies;
-      fallen.push(...(await Promise.all(sent.map((body) => send(method, path, id, body)))).flat());
+      failures.push(...(await Promise.all(sent.map((body) => send(method, path, id, body)))).flat());
     }
   }
-  expect(fallen).toEqual([]);
+  expect(failures).toEqual([]);
 });
 
 it('reads the whole body before it responds, so that the connection stays open', async () => {
@@ -53,7 +53,7 @@ it('reads the whole body before it responds, so that the connection stays open',
   }
 });
 
-it('rejects requests of other websites to the routes below /dev', async () => {
+it('rejects requests of other websites to the routes under /dev', async () => {
   const status = async (path: string, origin: string) =>
     (await fetch(service.url + path, { headers: { origin } })).status;
   for (const own of ['http://localhost:5173', 'http://127.0.0.1']) {

@@ -2,7 +2,7 @@ import type { Extends } from '../src/api/records/rollCall';
 import { clock } from '../src/core/clock';
 import { toWire } from '../src/core/dates';
 import { sampleContact } from './contacts';
-import type { Member, SignInTask } from './Store';
+import type { Member, RollCall } from './Store';
 
 type Attendee = Pick<Member, 'userid' | 'username' | 'usertel'>;
 
@@ -29,36 +29,36 @@ function filledIn(fields: Extends[], person: Attendee, index: number): Extends[]
 
 /** Adds the answer of one user to a roll call. */
 export function signInTo(
-  task: SignInTask,
+  rollCall: RollCall,
   who: 'normal_user' | 'live_user',
   person: Attendee,
   at = clock.now(),
 ) {
-  const list = task.answers[who];
+  const list = rollCall.answers[who];
   list.push({
     id: String(list.length + 1),
     ctype: who === 'live_user' ? '1' : '0',
     dt_ctime: toWire(new Date(at)),
-    extends: filledIn(task.extends, person, list.length),
+    extends: filledIn(rollCall.extends, person, list.length),
     userid: person.userid,
     username: person.username,
-    mid: task.id,
-    meetingno: task.confid,
+    mid: rollCall.id,
+    meetingno: rollCall.confid,
   });
 }
 
 /** Adds answers of sample users, one for each of the last seconds, if the roll call is for them. */
-export function fillRollCall(task: SignInTask, { people, viewers }: { people: number; viewers: number }) {
+export function fillRollCall(rollCall: RollCall, { people, viewers }: { people: number; viewers: number }) {
   const groups = [
-    { who: 'normal_user', count: task.ctype === Audience.viewers ? 0 : people },
-    { who: 'live_user', count: task.ctype === Audience.people ? 0 : viewers },
+    { who: 'normal_user', count: rollCall.ctype === Audience.viewers ? 0 : people },
+    { who: 'live_user', count: rollCall.ctype === Audience.people ? 0 : viewers },
   ] as const;
   for (const { who, count } of groups) {
-    const first = task.answers[who].length;
+    const first = rollCall.answers[who].length;
     for (let index = 0; index < count; index++) {
       const { name: username, phones } = sampleContact(first + index + (who === 'live_user' ? 2500 : 0));
       const person = { userid: `${who}-${first + index}`, username, usertel: phones[0] ?? '' };
-      signInTo(task, who, person, clock.now() - (count - index) * 1000);
+      signInTo(rollCall, who, person, clock.now() - (count - index) * 1000);
     }
   }
 }

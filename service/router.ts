@@ -28,8 +28,8 @@ export type Handler<Asked, Answer> = ((call: Asked) => Answer) | ((call: Asked) 
 export interface Route {
   method: string;
   path: string;
-  /** The route needs no sign-in. `claims` and `user` are missing then. */
-  open: boolean;
+  /** Requests need no token. Then they have no `claims` and `user`. */
+  isPublic: boolean;
   input: v.GenericSchema;
   run(request: ApiRequest<unknown>): Reply | Promise<Reply>;
 }
@@ -39,10 +39,10 @@ export function route<Fields extends v.ObjectEntries>(
   pattern: string,
   fields: Fields,
   run: Handler<ApiRequest<InputOf<Fields>>, Reply | Promise<Reply>>,
-  { open = false } = {},
+  { isPublic = false } = {},
 ): Route {
   const [method = '', path = ''] = pattern.split(' ');
-  return { method, path, open, input: v.object(fields), run: run as Route['run'] };
+  return { method, path, isPublic, input: v.object(fields), run: run as Route['run'] };
 }
 
 /** A response that `/dev/reply` has set for the next requests whose path ends with `path`. */
@@ -77,7 +77,7 @@ const checkHost: MiddlewareHandler = async (context, next) => {
   return LOCAL.test(host) ? next() : rejectForeign(context);
 };
 
-/** Rejects requests of other websites that are open in the same browser. */
+/** Rejects requests that a browser sends for the page of another website. */
 const checkOrigin: MiddlewareHandler = async (context, next) => {
   const origin = context.req.header('origin') ?? 'http://localhost';
   return LOCAL.test(origin.replace(/^https?:\/\//, '')) ? next() : rejectForeign(context);
@@ -122,10 +122,10 @@ function check(sent: JsonObject, fields: v.GenericSchema): unknown {
 }
 
 const handle =
-  (server: MeetingServer, { open, input: fields, run }: Route) =>
+  (server: MeetingServer, { isPublic, input: fields, run }: Route) =>
   async (context: Context) => {
     const header = (name: string) => context.req.header(name);
-    const who = open ? undefined : authenticate(server, header('authorization')?.replace('Bearer ', ''));
+    const who = isPublic ? undefined : authenticate(server, header('authorization')?.replace('Bearer ', ''));
     const sent = await readSent(context);
     // clients send their user id as well, which has to match the token
     for (const id of who ? [header('userid'), sent.userid] : []) {

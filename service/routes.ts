@@ -12,7 +12,7 @@ import { meetingRoutes } from './requests/meetings';
 import { memberRoutes } from './requests/members';
 import { recordingRoutes } from './requests/recordings';
 import { reservationRoutes } from './requests/reservations';
-import { signInRoutes } from './requests/rollCalls';
+import { rollCallRoutes } from './requests/rollCalls';
 import { webPageRoutes } from './requests/webPages';
 
 /** All routes. The first one that matches a path handles the request. */
@@ -30,7 +30,7 @@ export const routes = [
   ...chatRoutes,
   ...historyRoutes,
   ...recordingRoutes,
-  ...signInRoutes,
+  ...rollCallRoutes,
   ...hostMeetingRoutes,
   ...webinarRoutes,
   ...webPageRoutes,

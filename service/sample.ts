@@ -163,7 +163,7 @@ export function sampleStore(): Store {
     formerReservations: [],
     excludedDays: new Map(),
     past,
-    signIns: new Map(rollCalls.map((task) => [task.id, task])),
+    rollCalls: new Map(rollCalls.map((rollCall) => [rollCall.id, rollCall])),
     templates: templates(users),
     hostMeetings: hostMeetings(users[0]!),
   };

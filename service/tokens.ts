@@ -7,7 +7,7 @@ import type { Variants } from './variants';
 /** The content of a token. */
 export interface Claims {
   user: number;
-  /** The id of the sign-in. A renewed token keeps it. */
+  /** The id of the session, which lasts until the user signs out. A renewed token keeps it. */
   session: string;
   /** When the token expires, in seconds since 1970. */
   until: number;
@@ -18,7 +18,7 @@ export interface Claims {
 const DAY_SECONDS = 24 * 3600;
 /** Clients renew their token after this time. */
 const RENEWAL_SECONDS = 7 * DAY_SECONDS;
-/** How much longer the service accepts the token. */
+/** For this time after that, the service still accepts the token. */
 const GRACE_SECONDS = 30 * DAY_SECONDS;
 
 /** Returns after how many seconds clients have to renew a sign-in. */

@@ -14,7 +14,7 @@ let zhang: Person;
 let li: Person;
 let wang: Person;
 
-/** 张三 is the host, 李四 an attendee, and 王五 is in the waiting room. */
+/** `zhang` is the host, `li` an attendee, and `wang` is in the waiting room. */
 beforeEach(async () => {
   [zhang, li, wang] = await Person.signInAll(service, 1, 2, 3);
   await zhang.create();
@@ -65,7 +65,7 @@ async function idsAfter(change: 'PUT' | 'DELETE', more: object = {}) {
   return [reserve_id, next?.reserve_id];
 }
 
-/** How a client notices each variant, with the results without and with it. */
+/** For each variant, what a client can observe, the normal result, and the result with the variant. */
 const checks: Record<Variant, [() => Promise<unknown>, normal: unknown, changed: unknown]> = {
   latestJoinOnly: [
     async () => {

@@ -70,7 +70,7 @@ it('closes an account only after the SMS code was verified', async () => {
   expect(await send('GET', '/psc/v1/query/ability/info', { token })).toMatchObject({ result: 711300 });
 });
 
-it('rejects every code after ten wrong ones, even a new one', async () => {
+it('rejects all codes for a phone number after ten wrong ones, even a newly sent one', async () => {
   const name = '13800000002';
   for (let tries = 0; tries < 10; tries++) {
     const code = await askCode(name);
@@ -79,7 +79,7 @@ it('rejects every code after ten wrong ones, even a new one', async () => {
   expect(await login(`name=${name}&randomcode=${await askCode(name)}`)).toMatchObject({ result: 702502 });
 });
 
-it('sends the response that a test has set, as often as requested', async () => {
+it('sends a response that a test has set only `times` times', async () => {
   const order = { path: '/psc/v1/query/ability/info', status: 500, body: '<html>', times: 1 };
   expect(await send('POST', '/dev/reply', { body: order })).toMatchObject({ result: 0 });
   const status = async () => (await fetch(service.url + order.path)).status;

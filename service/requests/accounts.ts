@@ -125,7 +125,7 @@ export const accountRoutes = [
       if (!user?.password || user.password !== pwd) throw new Refusal(702501, '账号或密码错误');
       return { data: [userRecord(server, user)] }; // the client gets a token when it sends the SMS code
     },
-    { open: true },
+    { isPublic: true },
   ),
 
   route(
@@ -143,7 +143,7 @@ export const accountRoutes = [
       store.codes.set(utel, { code, until: clock.now() + CODE_LIFETIME_MS, wrongTries });
       log(`短信验证码 ${utel}: ${code}`);
     },
-    { open: true },
+    { isPublic: true },
   ),
 
   route('GET /sso/v1/auth/randomcodes', { filter }, ({ server: { store }, input: { filter } }) => {
@@ -204,7 +204,7 @@ export const accountRoutes = [
       const { token } = signIn(server, user, claims.session);
       return { data: [{ token, activitytimeout: signInSeconds(server.variants) }] };
     },
-    { open: true },
+    { isPublic: true },
   ),
 
   route('GET /psc/v1/query/ability/info', {}, ({ user }) => ({ data: [accountPackage(user)] })),

@@ -23,6 +23,6 @@ export const avatarRoutes = [
       if (!number) throw new Refusal(404, '头像不存在');
       return new Response(landscape(Number(number)), { headers: { 'content-type': 'image/svg+xml' } });
     },
-    { open: true },
+    { isPublic: true },
   ),
 ];

@@ -13,7 +13,7 @@ const message = {
   receiver: optionalText,
   content: v.object({ msg: v.pipe(text, v.minLength(1)) }),
 };
-const longest = 50_000;
+const MAX_LENGTH = 50_000;
 
 /** Returns who receives a message: the host, all members of the meeting or of the waiting room, or one of them. */
 function receivers({ server: { store }, meeting, me, input }: MemberRequest<InputOf<typeof message>>) {
@@ -51,7 +51,7 @@ export const chatRoutes = [
   memberRoute('POST /cc/v1/conferences/:uuid/chat', Rank.waiting, message, (request) => {
     const { server, meeting, me, input } = request;
     const { msg_to_type, receiver, content } = input;
-    if (content.msg.length > longest) throw new Refusal(ResultCode.badParameters, '消息过长');
+    if (content.msg.length > MAX_LENGTH) throw new Refusal(ResultCode.badParameters, '消息过长');
     const here = findPlace(server.store, me.memid)!.room;
     const { room, members } = receivers(request);
     const one = receiver ? members[0] : undefined;

@@ -21,7 +21,7 @@ export const devRoutes = [
       if (!sent) throw new Refusal(404, '没有发送过验证码');
       return { code: sent.code };
     },
-    { open: true },
+    { isPublic: true },
   ),
 
   route(
@@ -33,7 +33,7 @@ export const devRoutes = [
       if (!user) throw new Refusal(404, `只有 ${users.length} 个示例用户：as=1 到 as=${users.length}`);
       return signIn(server, user);
     },
-    { open: true },
+    { isPublic: true },
   ),
 
   route(
@@ -46,7 +46,7 @@ export const devRoutes = [
       still: v.optional(v.boolean(), false),
     },
     ({ server, input }) => addCrowd(server, requireMeeting(server.store, input.confid), input),
-    { open: true },
+    { isPublic: true },
   ),
 
   route(
@@ -59,7 +59,7 @@ export const devRoutes = [
       const more = pastMeetings([...store.users.values()], meetings, (days * 24 * 3600) / meetings);
       store.past = [...store.past, ...more].sort((a, b) => b.start_time - a.start_time);
     },
-    { open: true },
+    { isPublic: true },
   ),
 
   route(
@@ -70,15 +70,15 @@ export const devRoutes = [
       viewers: v.optional(v.pipe(integer, v.minValue(0), v.maxValue(2500)), 0),
     },
     ({ server: { store }, input: { signinid, ...who } }) => {
-      const running = [...store.signIns.values()].filter((task) => !isEnded(task));
-      const task = signinid ? running.find(({ id }) => id === signinid) : running.pop();
-      if (!task) throw new Refusal(404, '没有进行中的签到');
-      fillRollCall(task, who);
+      const running = [...store.rollCalls.values()].filter((rollCall) => !isEnded(rollCall));
+      const rollCall = signinid ? running.find(({ id }) => id === signinid) : running.pop();
+      if (!rollCall) throw new Refusal(404, '没有进行中的签到');
+      fillRollCall(rollCall, who);
     },
-    { open: true },
+    { isPublic: true },
   ),
 
-  route('GET /dev/contacts', {}, ({ server }) => ({ data: contacts(server.store) }), { open: true }),
+  route('GET /dev/contacts', {}, ({ server }) => ({ data: contacts(server.store) }), { isPublic: true }),
 
   route(
     'POST /dev/network',
@@ -90,23 +90,23 @@ export const devRoutes = [
         server.push.dropNetwork(server.store.presence.get(memid)?.session ?? '', seconds);
       }
     },
-    { open: true },
+    { isPublic: true },
   ),
 
-  route('POST /dev/reset', {}, ({ server }) => server.reset(), { open: true }),
+  route('POST /dev/reset', {}, ({ server }) => server.reset(), { isPublic: true }),
 
   route(
     'GET /dev/variants',
     {},
     ({ server }) => ({ data: [...server.variants], variants: variantDescriptions }),
-    { open: true },
+    { isPublic: true },
   ),
 
   route(
     'POST /dev/variants',
     { variants: v.array(v.picklist(Object.keys(variantDescriptions) as Variant[])) },
     ({ server, input }) => server.setVariants(input.variants),
-    { open: true },
+    { isPublic: true },
   ),
 
   route(
@@ -126,7 +126,7 @@ export const devRoutes = [
     ({ server, input }) => {
       server.testResponses.push(input);
     },
-    { open: true },
+    { isPublic: true },
   ),
 
   route(
@@ -142,6 +142,6 @@ export const devRoutes = [
       if (restart) sfu.restart();
       if (method) sfu.failures.push({ method, ...how });
     },
-    { open: true },
+    { isPublic: true },
   ),
 ];

@@ -128,7 +128,7 @@ it('lets the host change groups, and members choose one if the host allows it', 
   expect(await names(wang)).toEqual(['conf.group_move', 'conf.group_mem_change', 'conf.group_info_del']);
 });
 
-it('applies settings of a group only there, except those about groups, and bans removed members from all rooms', async () => {
+it('applies the settings of a group only to that group, and bans removed members from all rooms', async () => {
   const [zhao, liu] = await Person.signInAll(service, 4, 6);
   await zhao.create();
   await liu.join(zhao.uuid);
@@ -152,7 +152,7 @@ it('applies settings of a group only there, except those about groups, and bans 
   expect(await liu.join(main)).toMatchObject({ result: 303012 });
 });
 
-it('lets members of a crowd choose groups, join them and return', async () => {
+it('simulated members choose a group, join it and return', async () => {
   const time = new TestTime(Date.now());
   const chen = await Person.signIn(service, 5);
   await chen.create();
@@ -170,7 +170,7 @@ it('lets members of a crowd choose groups, join them and return', async () => {
   await time.advance(3000);
   expect(await inside()).toBe(4);
   await chen.groups('POST set', { state: 1 });
-  // includes members who haven't returned yet, but not those in the waiting room
+  // assigns also members who haven't returned from their group yet, but not those in the waiting room
   await chen.groups('POST set', { state: 2, mode: 1 });
   const [{ uuid }] = (await chen.meeting()).group.group_list_info;
   const others = (await everybody()).filter(({ memid }: { memid: string }) => memid !== chen.memid);

@@ -39,10 +39,10 @@ function requirePast(request: ApiRequest<unknown>, uuid: unknown): Meeting {
 const contains = (value: string | undefined, searched: unknown) =>
   searched === undefined || !!value?.includes(String(searched));
 
-const staysOf = ({ attendance }: Meeting, type: MemType) =>
+const attendanceOf = ({ attendance }: Meeting, type: MemType) =>
   attendance.filter(({ mem_type }) => mem_type === type);
-const peopleOf = (meeting: Meeting, type: MemType) =>
-  new Set(staysOf(meeting, type).map(({ userid }) => userid)).size;
+const userCount = (meeting: Meeting, type: MemType) =>
+  new Set(attendanceOf(meeting, type).map(({ userid }) => userid)).size;
 
 const historyRecord = (meeting: Meeting) =>
   MeetHistoryModel.write({
@@ -52,9 +52,9 @@ const historyRecord = (meeting: Meeting) =>
     settings: JSON.stringify(meeting.settings),
     status: '2',
     is_has_recordinged: Number(meeting.recorded),
-    meeting_room_num: peopleOf(meeting, MemType.meeting),
-    meeting_room_times: staysOf(meeting, MemType.meeting).length,
-    live_room_num: peopleOf(meeting, MemType.viewer),
+    meeting_room_num: userCount(meeting, MemType.meeting),
+    meeting_room_times: attendanceOf(meeting, MemType.meeting).length,
+    live_room_num: userCount(meeting, MemType.viewer),
     date_desc: dateTime(meeting.start_time).slice(0, 10),
   });
 
@@ -64,9 +64,9 @@ const detailRecord = (meeting: Meeting) =>
     islisten: '0',
     islock: '0',
     iswaitroom: '0',
-    islive: String(Number(peopleOf(meeting, MemType.viewer) > 0)),
+    islive: String(Number(userCount(meeting, MemType.viewer) > 0)),
     accid: meeting.accid,
-    allnum: String(peopleOf(meeting, MemType.meeting)),
+    allnum: String(userCount(meeting, MemType.meeting)),
     confid: meeting.confid,
     confidtype: '1',
     conftype: String(meeting.conf_type),
@@ -101,8 +101,8 @@ export const historyRoutes = [
 
   route('GET /psc/v1/query/meeting/history/member', { filter }, (request) => {
     const { conf_uuid, mem_type = MemType.meeting } = request.input.filter;
-    const stays = staysOf(requirePast(request, conf_uuid), Number(mem_type));
-    return pageOf(stays, { pageindex: 1, rowcount: Math.max(1, stays.length) });
+    const records = attendanceOf(requirePast(request, conf_uuid), Number(mem_type));
+    return pageOf(records, { pageindex: 1, rowcount: Math.max(1, records.length) });
   }),
 
   route('GET /mtc/v1/conflogs', { ...paging, filter }, (request) => {

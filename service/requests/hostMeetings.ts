@@ -66,7 +66,7 @@ export const hostMeetingRoutes = [
     }
   }),
 
-  // the response has its fields beside `result` and `msg`, not in `data`
+  // in contrast to other responses, the fields aren't in `data`, but beside `result` and `msg`
   route(
     'PUT /mtc/v1/memberincomings',
     { confid: text, islisten: optionalText, isoffvideodevice: optionalText },

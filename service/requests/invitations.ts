@@ -11,7 +11,7 @@ import type { Member } from '../Store';
 import { findUser } from './accounts';
 
 const path = '/cc/v1/conferences';
-const ringing = 3000;
+const RINGING_MS = 3000;
 
 /** Adds a bot for a phone or a room system that accepts the call. */
 function acceptCall({ server, meeting }: MemberRequest<unknown>, username: string, given: Partial<Member>) {
@@ -32,7 +32,7 @@ export const invitationRoutes = [
     (request) => {
       const { server, meeting, me, input } = request;
       for (const { usertel, username } of input.data) {
-        scheduleInMeeting(server, meeting, ringing, () => {
+        scheduleInMeeting(server, meeting, RINGING_MS, () => {
           const user = findUser(server.store, usertel);
           if (user)
             acceptCall(request, user.username, { usertel, mem_device_type: DeviceType.phoneWithVideo });
@@ -55,7 +55,7 @@ export const invitationRoutes = [
       const { server, meeting, me, input } = request;
       const { target, pairing_code, mem_device_type } = input;
       const invite_id = randomUUID();
-      const cancel = server.later(ringing, () => {
+      const cancel = server.later(RINGING_MS, () => {
         server.calls.delete(invite_id);
         if (!server.store.meetings.has(meeting.uuid)) return;
         const reached = !target.endsWith('.invalid');

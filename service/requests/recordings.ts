@@ -79,6 +79,6 @@ export const recordingRoutes = [
       if (!mayWatch) return new Response(null, { status: 404 });
       return partOf(await sample(name), samples[name].type, header('range'));
     },
-    { open: true },
+    { isPublic: true },
   ),
 ];

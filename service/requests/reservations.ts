@@ -122,7 +122,7 @@ export function reserve(
       confid: meetingNumber,
       cycle_id,
       cycle_info: ruleToStore(given),
-      // existing ids stay valid
+      // meetings that existed before keep their ids
       reserve_id: before[index]?.reserve_id ?? randomUUID(),
       uuid: before[index]?.uuid ?? randomUUID(),
     }),
@@ -147,7 +147,7 @@ function requireOwnReservation({ server, user }: ApiRequest<unknown>, id = '', c
 }
 
 export const reservationRoutes = [
-  // has only the next meeting of each series
+  // the list has only the next meeting of each series
   route('GET /cc/v1/reserve/list', page, ({ server, user, input }) => {
     const { page_index, page_size } = input;
     const seen = new Set<string>();

@@ -21,17 +21,17 @@ const privacy = `<!doctype html><html lang="zh-CN"><meta charset="utf-8">
 
 /** Web pages for browsers. */
 export const webPageRoutes = [
-  route('GET /yinsi/index/index.html', {}, () => page(privacy), { open: true }),
+  route('GET /yinsi/index/index.html', {}, () => page(privacy), { isPublic: true }),
 
   // the page behind the link of an invitation
   route(
     'GET /webmeeting',
     { uuid: text },
     ({ server, input }) => Response.redirect(`${server.url}/?arg=${encodeURIComponent(input.uuid)}`),
-    { open: true },
+    { isPublic: true },
   ),
 
-  route('GET /mwbv', {}, async () => page(await board('index.html')), { open: true }),
+  route('GET /mwbv', {}, async () => page(await board('index.html')), { isPublic: true }),
   // the script that the build of the application creates
   route(
     'GET /mwbv/board-bridge.js',
@@ -40,7 +40,7 @@ export const webPageRoutes = [
       const { bundleBridge } = await import('../../scripts/board-bridge');
       return javascript(await bundleBridge());
     },
-    { open: true },
+    { isPublic: true },
   ),
   route(
     'GET /mwbv/:script',
@@ -51,6 +51,6 @@ export const webPageRoutes = [
       const { code } = await transformWithOxc(await board(file), file);
       return javascript(code);
     },
-    { open: true },
+    { isPublic: true },
   ),
 ];

@@ -15,7 +15,7 @@ export interface Publication {
   /** Receivers synchronise tracks with the same cname. */
   cname: string;
   appData: Record<string, unknown>;
-  /** Whether a peer subscribes to it, as its owner was last notified. */
+  /** Whether any peer subscribes to it, according to the last notification to its owner. */
   watched: boolean;
   cancelNotice?: () => void;
 }
@@ -35,10 +35,10 @@ export class Peer {
   signalling?: Signalling;
   readonly transports = new Map<Direction, string>();
   readonly publications = new Map<string, Publication>();
-  /** By the publication's id. */
+  /** The streams that the peer receives, by the id of the publication. */
   readonly deliveries = new Map<string, Delivery>();
-  /** The number of streams that it was ever offered, which is the mid of the next one. */
-  offers = 0;
+  /** How many streams the peer was offered so far. This number is the mid of the next one. */
+  offerCount = 0;
   #subscriptions = new Map<SubscribeType, Map<string, number>>();
   #abortController = new AbortController();
 

@@ -7,10 +7,10 @@ import { consumerParameters } from './capabilities';
 import type { Delivery, Direction, Peer, Publication } from './Peer';
 import type { RemoteRelay } from './relay';
 
-/** Members may close a view for a moment, for example when they turn the page. */
+/** Only after this time, a camera counts as unwatched, because members may close its view for a moment to turn the page. */
 const UNWATCHED_DELAY_MS = 2000;
-/** Each forwarded stream gets an SSRC, and the next one for its retransmissions. */
-let nextSsrc = 100_000;
+/** The SSRC of the latest forwarded stream. Its retransmissions have the following number. */
+let latestSsrc = 100_000;
 
 /** The media room of a meeting: its members, and which streams are forwarded to whom. */
 export class Room {
@@ -94,8 +94,8 @@ export class Room {
   }
 
   /**
-   * After a reconnect, offers all streams again that the peer hadn't accepted before. The client now assumes that
-   * others subscribe to its camera, so that is recorded here as well.
+   * Called after a reconnect. Offers the streams again that the peer hadn't accepted. The client now assumes that its
+   * camera is watched. Setting `watched` lets `update` notify it if that's wrong.
    */
   resume(peer: Peer) {
     for (const publication of peer.publications.values()) publication.watched = true;
@@ -143,9 +143,9 @@ export class Room {
     const { id: producerId, owner, kind, appData, cname } = publication;
     const delivery = { id: randomUUID(), publication, accepted: false };
     peer.deliveries.set(producerId, delivery);
-    const mid = String(peer.offers++);
-    nextSsrc += 2;
-    const { rtpParameters, options } = consumerParameters(kind, mid, nextSsrc, cname, layer);
+    const mid = String(peer.offerCount++);
+    latestSsrc += 2;
+    const { rtpParameters, options } = consumerParameters(kind, mid, latestSsrc, cname, layer);
     this.relay.consume(delivery.id, producerId, peer.transports.get('receive')!, options);
     const offer = { id: delivery.id, producerId, peerId: owner.id, kind, appData, rtpParameters };
     delivery.accepted = (await peer.signalling?.request('newConsumer', offer)) ?? false;

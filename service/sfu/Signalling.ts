@@ -11,7 +11,7 @@ interface Handlers {
   onRequest(method: string, data: unknown): Promise<object | undefined>;
   /** The peer didn't reconnect in time. */
   onTimeout(): void;
-  /** Returns whether to lose this notification or request, for tests. */
+  /** Whether a test wants this notification or request to get lost. */
   isLost(method: string): boolean;
 }
 
@@ -44,7 +44,7 @@ export class Signalling {
     this.hasConnected = true;
     this.#socket = socket;
     this.#connection = connection;
-    const open = new AbortController();
+    const whileOpen = new AbortController();
     let unanswered = 0;
     clock.every(
       PING_INTERVAL_MS,
@@ -53,7 +53,7 @@ export class Signalling {
         if (unanswered++ < MAX_UNANSWERED_PINGS) socket.ping(String(this.#notificationCount));
         else socket.terminate();
       },
-      open.signal,
+      whileOpen.signal,
     );
     socket.on('pong', (confirmed) => {
       unanswered = 0;
@@ -62,7 +62,7 @@ export class Signalling {
     socket.on('message', (text) => this.#receive(socket, String(text)));
     socket.on('error', () => socket.terminate());
     socket.on('close', () => {
-      open.abort();
+      whileOpen.abort();
       if (this.#socket !== socket) return;
       this.#forget();
       this.expectConnection(this.reconnectTimeoutMs);
@@ -79,7 +79,7 @@ export class Signalling {
     if (this.handlers.isLost(method)) return;
     const write = (method: string, data: object) => JSON.stringify({ notification: true, method, data });
     const text = write(method, data);
-    // after a peer has rejoined, repeating "peerClosed" would end the streams that are received from them since
+    // a peer that joins again cancels its earlier "peerClosed", which would end its new streams if it were repeated
     const outdated = method === 'newPeer' && write('peerClosed', { peerId: (data as Notices['newPeer']).id });
     this.#unconfirmed = this.#unconfirmed.filter((notice) => notice.text !== outdated);
     // the speakers change often, so that notification isn't repeated
@@ -87,7 +87,7 @@ export class Signalling {
     this.#socket?.send(text);
   }
 
-  /** Returns whether the peer has accepted the request. `false` also if the socket was lost before the response. */
+  /** Returns whether the peer has accepted the request. If the socket is lost before the response, that is `false`. */
   request<Method extends keyof ServerRequests>(
     method: Method,
     data: ServerRequests[Method],

@@ -10,10 +10,10 @@ import { type Dependencies, defaultDependencies } from '../dependencies';
 import { Peer } from './Peer';
 import { Room } from './Room';
 import { mute, requests } from './requests';
-import type { SfuHost } from './SfuHost';
+import type { SfuCallbacks } from './SfuCallbacks';
 import { Signalling } from './Signalling';
 
-export type { MediaStatus, SfuHost } from './SfuHost';
+export type { MediaStatus, SfuCallbacks } from './SfuCallbacks';
 
 /**
  * A fault that a test has requested. It affects the next requests or notifications of a method. With the method
@@ -28,7 +28,7 @@ export interface Failure {
   times: number;
 }
 
-/** A member without a connection leaves the meeting after this time, also if the SFU has removed the peer earlier. */
+/** A member without a connection leaves the meeting after this time, even if the SFU removes their peer earlier. */
 const MEMBER_TIMEOUT_MS = 120_000;
 /**
  * With the variant `exclusivePeer`, the time between the response to "leave" and the end of the member's connections.
@@ -43,7 +43,7 @@ export class Sfu {
   #rooms = new Map<string, Room>();
   /** All peers, by the ticket in their signalling URL. */
   #peers = new Map<string, Peer>();
-  /** The peer of each member that has connected last, by memid. */
+  /** The latest peer with which each member has connected, by memid. */
   #lastSeen = new Map<string, Peer>();
   /** The simulated outages, by peer id. The promise resolves when the outage ends. */
   #outages = new Map<string, Promise<boolean>>();
@@ -52,7 +52,7 @@ export class Sfu {
 
   constructor(
     private server: Server,
-    private host: SfuHost,
+    private callbacks: SfuCallbacks,
     private dependencies: Dependencies = defaultDependencies,
   ) {
     this.#sockets = new dependencies.WebSocketServer({
@@ -108,10 +108,10 @@ export class Sfu {
     }
   }
 
-  /** Mutes a peer for the host, and notifies it, after a reconnect if necessary. */
+  /** Mutes a peer if the meeting's host has requested that. A disconnected peer is notified after its reconnect. */
   mute(roomId: string, peerId: string) {
     const peer = this.#rooms.get(roomId)?.peers.get(peerId);
-    if (peer) mute({ peer, relay: this.#relay, host: this.host });
+    if (peer) mute({ peer, relay: this.#relay, callbacks: this.callbacks });
   }
 
   /** Returns all peers of a member in a room, also those that haven't connected yet. */
@@ -141,11 +141,11 @@ export class Sfu {
     this.#setOffline(peerId, false);
   }
 
-  /** Loses this share of a peer's media packets in both directions, until it is called again. */
-  loseMedia(peerId: string, share: number) {
+  /** Drops a part of a peer's media packets in both directions until the next call. A `lossRate` of 1 drops all. */
+  loseMedia(peerId: string, lossRate: number) {
     for (const peer of this.#peers.values()) {
       if (peer.id !== peerId) continue;
-      for (const id of peer.transports.values()) this.#relay.setLoss(id, share);
+      for (const id of peer.transports.values()) this.#relay.setLoss(id, lossRate);
     }
   }
 
@@ -157,7 +157,7 @@ export class Sfu {
     await this.#thread?.stop();
   }
 
-  /** Starts the relay with the first room. */
+  /** The media relay. It is started for the first room. */
   get #relay() {
     this.#thread ??= this.dependencies.startRelay((producerIds) => {
       for (const room of this.#rooms.values()) room.announceSpeakers(producerIds);
@@ -176,12 +176,12 @@ export class Sfu {
     const onRequest = (method: string, data: unknown) => this.#respond(peer, method, data);
     const onTimeout = async () => {
       peer.end();
-      // a peer that has never connected was already given the whole time
+      // a peer that has never connected has had all of that time already
       const remainingMs = peer.signalling?.hasConnected
         ? MEMBER_TIMEOUT_MS - this.dependencies.peerTimeoutMs
         : 0;
       const isOver = await clock.sleep(remainingMs, this.#abortController.signal);
-      if (isOver && this.#lastSeen.get(peerId) === peer) this.host.left(roomId, peerId, 0);
+      if (isOver && this.#lastSeen.get(peerId) === peer) this.callbacks.left(roomId, peerId, 0);
     };
     const isLost = (method: string) => this.#failure(method)?.delay === 0;
     peer.signalling = new Signalling(
@@ -223,7 +223,7 @@ export class Sfu {
     const request = requests[method as keyof typeof requests];
     const { success, output } = v.safeParse(request.data, data);
     if (!success) return undefined;
-    const handle = () => request.respond({ peer, relay: this.#relay, host: this.host }, output);
+    const handle = () => request.respond({ peer, relay: this.#relay, callbacks: this.callbacks }, output);
     if (method === 'leave' && this.#isStillListed(peer)) return this.#leaveLate(peer, handle);
     const response = await handle();
     if (failure?.delay) await clock.sleep(failure.delay, peer.signal);

@@ -8,13 +8,13 @@ import { DtlsParameters } from '../../src/sfu/records/transport';
 import { producerOptions, routerRtpCapabilities } from './capabilities';
 import type { Peer, Publication } from './Peer';
 import type { RemoteRelay } from './relay';
-import { MediaStatus, type SfuHost } from './SfuHost';
+import { MediaStatus, type SfuCallbacks } from './SfuCallbacks';
 
 /** The sender of a request, and what the request can use. */
 export interface PeerRequest {
   peer: Peer;
   relay: RemoteRelay;
-  host: SfuHost;
+  callbacks: SfuCallbacks;
 }
 
 /** An RTCP report can't contain more streams. */
@@ -27,25 +27,25 @@ const Subscription = { subscribeType: v.enum(SubscribeType), memlist: v.array(v.
 const sourceOf = ({ kind, appData }: Pick<Publication, 'kind' | 'appData'>): ProducerSource =>
   kind === 'audio' ? 'mic' : 'share' in appData ? 'screen' : 'webcam';
 
-/** Returns whether a peer may send this source. If not, tells the service that it is off. */
-function mayPublish({ peer, host }: PeerRequest, publication: Pick<Publication, 'kind' | 'appData'>) {
+/** Returns whether a peer may send this source. If not, tells the service that the source is off. */
+function mayPublish({ peer, callbacks }: PeerRequest, publication: Pick<Publication, 'kind' | 'appData'>) {
   const source = sourceOf(publication);
-  const isAllowed = host.mayPublish(peer.room.id, peer.id, source);
-  if (!isAllowed) host.mediaStatus(peer.room.id, peer.id, off[source]);
+  const isAllowed = callbacks.mayPublish(peer.room.id, peer.id, source);
+  if (!isAllowed) callbacks.mediaStatus(peer.room.id, peer.id, off[source]);
   return isAllowed;
 }
 
-/** Mutes a peer if the host has requested that. Called again when the peer unmutes after an outage. */
-export function mute({ peer, relay, host }: PeerRequest) {
-  if (!host.isMutePending?.(peer.room.id, peer.id)) return;
+/** Mutes a peer if the meeting's host has requested that. Also called when a peer publishes a microphone again. */
+export function mute({ peer, relay, callbacks }: PeerRequest) {
+  if (!callbacks.isMutePending?.(peer.room.id, peer.id)) return;
   for (const { id, kind } of peer.publications.values()) if (kind === 'audio') relay.setPaused(id, true);
   peer.signalling?.notify('producerPaused', {});
 }
 
 /** Passes a peer's media status on to the service. */
-function updateStatus({ peer, host }: PeerRequest, status: MediaStatus) {
-  if (status.audio_status === off.mic.audio_status) host.confirmMute?.(peer.room.id, peer.id);
-  host.mediaStatus(peer.room.id, peer.id, status);
+function updateStatus({ peer, callbacks }: PeerRequest, status: MediaStatus) {
+  if (status.audio_status === off.mic.audio_status) callbacks.confirmMute?.(peer.room.id, peer.id);
+  callbacks.mediaStatus(peer.room.id, peer.id, status);
 }
 
 /** `respond` returns `undefined` to reject the request. */
@@ -63,11 +63,11 @@ export const requests = {
 
   /** Replaces the previous transport of the same direction, with all its streams. */
   createWebRtcTransport: request(v.object({ producing: v.boolean() }), (call, { producing }) => {
-    const { peer, relay, host } = call;
+    const { peer, relay, callbacks } = call;
     const direction = producing ? 'send' : 'receive';
     const ended = producing ? [...peer.publications.values()] : [];
     peer.room.closeTransport(peer, direction);
-    for (const one of ended) host.mediaStatus(peer.room.id, peer.id, off[sourceOf(one)]);
+    for (const one of ended) callbacks.mediaStatus(peer.room.id, peer.id, off[sourceOf(one)]);
     const id = randomUUID();
     peer.transports.set(direction, id);
     peer.room.update();
@@ -90,10 +90,10 @@ export const requests = {
   join: request(
     v.object({ displayName: v.string(), device: v.object({ name: v.string() }), appData: AppData }),
     (call, { displayName, device, appData }) => {
-      const { peer, host } = call;
+      const { peer, callbacks } = call;
       Object.assign(peer, { displayName, device: { ...peer.device, ...device } });
       peer.room.add(peer);
-      host.joined(peer.room.id, peer.id);
+      callbacks.joined(peer.room.id, peer.id);
       updateStatus(call, appData.mediaStatus);
       const others = [...peer.room.peers.values()].filter((other) => other !== peer);
       return { peers: others.map(({ record }) => record) };
@@ -176,9 +176,9 @@ export const requests = {
     return {};
   }),
 
-  leave: request(v.object({ status: integer }), ({ peer, host }, { status }) => {
+  leave: request(v.object({ status: integer }), ({ peer, callbacks }, { status }) => {
     peer.end();
-    host.left(peer.room.id, peer.id, status);
+    callbacks.left(peer.room.id, peer.id, status);
     return {};
   }),
 } satisfies Record<keyof ClientRequests, unknown>;

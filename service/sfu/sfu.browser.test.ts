@@ -153,7 +153,7 @@ test('connects while 12.5 % of the packets are lost', async () => {
   await Promise.all(all.map(receivesAudio));
 });
 
-test('continues after a lost socket, an ICE restart and an outage', async () => {
+test('continues the video after a lost socket, an ICE restart and an outage', async () => {
   const url = await address('li');
   const [zhang, li] = await Promise.all([join('zhang'), join('li', url)]);
   await publishCamera(zhang);

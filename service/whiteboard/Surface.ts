@@ -4,10 +4,10 @@ import { Sheet } from './Sheet';
 /** Rounds a coordinate to about a tenth of a pixel. */
 const rounded = (part: number) => Math.round(part * 1e4) / 1e4;
 
-/** The visible board: a canvas with the finished drawings, and one above it for the current drawing. */
+/** The visible board: a canvas with the finished drawings, and one in front of it for the current drawing. */
 export class Surface {
   readonly sheet: Sheet;
-  readonly #ink: CanvasRenderingContext2D;
+  readonly #currentContext: CanvasRenderingContext2D;
 
   constructor(
     readonly element: HTMLElement,
@@ -15,7 +15,7 @@ export class Surface {
     private readonly isOverlay: boolean,
   ) {
     this.sheet = new Sheet(finished!, isOverlay);
-    this.#ink = moving!.getContext('2d')!;
+    this.#currentContext = moving!.getContext('2d')!;
   }
 
   set background(colour: string) {
@@ -32,14 +32,14 @@ export class Surface {
     Object.assign(this.element.style, style);
     this.sheet.resize(width * devicePixelRatio, shape);
     const { canvas } = this.sheet;
-    Object.assign(this.#ink.canvas, { width: canvas.width, height: canvas.height });
-    this.#ink.scale(canvas.width, canvas.width);
+    Object.assign(this.#currentContext.canvas, { width: canvas.width, height: canvas.height });
+    this.#currentContext.scale(canvas.width, canvas.width);
   }
 
   /** Shows the current drawing, or none. */
   paint(drawing?: Drawing) {
-    this.#ink.clearRect(0, 0, 1, this.sheet.height);
-    if (drawing) new Figure(drawing, this.sheet.height).paint(this.#ink);
+    this.#currentContext.clearRect(0, 0, 1, this.sheet.height);
+    if (drawing) new Figure(drawing, this.sheet.height).paint(this.#currentContext);
   }
 
   placeOf({ clientX, clientY }: MouseEvent): Point {

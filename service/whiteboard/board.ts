@@ -21,7 +21,7 @@ const isOwner = address.get('owner') === '1';
 
 /** Line widths are in pixels of a board whose longer side has this length. */
 const REFERENCE_SIZE = 1000;
-/** After this time, the shared image shows a drawing that the viewer has just finished. */
+/** A viewer's finished drawing stays on the overlay for this time. Then the shared image behind it shows the drawing. */
 const SHARE_DELAY_MS = 1000;
 
 const canvases = [...document.querySelectorAll('canvas')];
@@ -74,13 +74,13 @@ drawingCanvas.onpointerdown = (event) => {
   if (!stroke) return;
   isBusy = true;
   const { pointerId } = event;
-  const stroking = new AbortController();
+  const whileDrawing = new AbortController();
   const follow = (name: 'pointermove' | 'pointerup' | 'pointercancel', run: (event: PointerEvent) => void) =>
     drawingCanvas.addEventListener(name, (event) => event.pointerId === pointerId && run(event), {
-      signal: stroking.signal,
+      signal: whileDrawing.signal,
     });
   const lift = () => {
-    stroking.abort();
+    whileDrawing.abort();
     isBusy = false;
     stroke.lift?.();
     layOutIfDue();

@@ -111,8 +111,8 @@ const outlineOf = (tool: string) => outlines.get(tool.split('-')[0]!);
 const isText = (value: unknown, most = 100): value is string =>
   typeof value === 'string' && value.length <= most;
 /** Whether a value can be a coordinate. Drawings that were moved may be partly outside the board. */
-const isPart = (value: unknown) => typeof value === 'number' && Math.abs(value) < 10;
-const isPoint = (value: unknown) => Array.isArray(value) && value.length === 2 && value.every(isPart);
+const isCoordinate = (value: unknown) => typeof value === 'number' && Math.abs(value) < 10;
+const isPoint = (value: unknown) => Array.isArray(value) && value.length === 2 && value.every(isCoordinate);
 
 /** Checks a drawing that another board has sent, because it could be anything. */
 export function isDrawing(value: unknown): value is Drawing {
@@ -120,7 +120,7 @@ export function isDrawing(value: unknown): value is Drawing {
   return (
     [id, memid, tool, colour].every((one) => isText(one)) &&
     outlineOf(tool!) !== undefined &&
-    isPart(width) &&
+    isCoordinate(width) &&
     Array.isArray(points) &&
     points.length > 0 &&
     points.length <= MAX_POINTS &&
@@ -130,15 +130,15 @@ export function isDrawing(value: unknown): value is Drawing {
 }
 
 /** The font size in pixels at which text is measured. It is scaled when it is painted. */
-const FONT = 100;
+const FONT_SIZE = 100;
 export const LINE_HEIGHT = 1.2;
 
 const ruler = document.createElement('canvas').getContext('2d')!;
-ruler.font = `${FONT}px sans-serif`;
+ruler.font = `${FONT_SIZE}px sans-serif`;
 
 /** Returns the width of the longest line as a multiple of the font size. */
 export const lengthOf = (lines: string[]) =>
-  Math.max(...lines.map((line) => ruler.measureText(line).width)) / FONT;
+  Math.max(...lines.map((line) => ruler.measureText(line).width)) / FONT_SIZE;
 
 /** Paints a drawing. All lengths are fractions of the board's width. */
 export class Figure {
@@ -161,7 +161,7 @@ export class Figure {
     this.box = { left: least(x), top: least(y), right: most(x), bottom: most(y) };
   }
 
-  /** Paints the drawing. An overlay omits translucent fillings, because the shared image below has them already. */
+  /** Paints the drawing. An overlay omits translucent fillings, because the shared image behind it has them already. */
   paint(context: CanvasRenderingContext2D, isOverlay = false) {
     const { tool, colour, width, text } = this.drawing;
     context.lineWidth = width;
@@ -182,12 +182,12 @@ export class Figure {
     context.save();
     context.translate(left, top);
     context.scale(
-      (right - left) / (lengthOf(lines) || 1) / FONT,
-      (bottom - top) / lines.length / LINE_HEIGHT / FONT,
+      (right - left) / (lengthOf(lines) || 1) / FONT_SIZE,
+      (bottom - top) / lines.length / LINE_HEIGHT / FONT_SIZE,
     );
     context.font = ruler.font;
     context.textBaseline = 'middle';
-    for (const [at, line] of lines.entries()) context.fillText(line, 0, FONT * LINE_HEIGHT * (at + 0.5));
+    for (const [at, line] of lines.entries()) context.fillText(line, 0, FONT_SIZE * LINE_HEIGHT * (at + 0.5));
     context.restore();
   }
 

@@ -123,7 +123,7 @@ const dot: Tool = (pen, at) => {
   return { move: light, lift: pen.show };
 };
 
-/** Text starts with the click event. If it started earlier, the click would take the focus from its field. */
+/** Draws no stroke. `write` opens the text field on the click event, because a click would take the focus from it. */
 export const text: Tool = () => undefined;
 
 const tools = new Map<string, Tool>(Object.entries({ pencil, eraser, select, dot, text }));

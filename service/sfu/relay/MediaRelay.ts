@@ -20,9 +20,10 @@ import { Transport } from './Transport';
 const OWN_SSRC = 1;
 /** The bandwidth that publishers may use, as mantissa and exponent: 20 Mbit/s. */
 const BITRATE = { brMantissa: 78125, brExp: 8 };
-/** A member with a lower value speaks. 127 is silence, 0 the loudest. */
+/** A microphone whose audio level is below this number is speaking. 0 is the loudest, and 127 is silence. */
 const SPEAKING_LEVEL = 50;
-const FADING = 15;
+/** A microphone counts as this much quieter with each check, until it is loud again. */
+const LEVEL_DECAY = 15;
 
 /** A transport with its streams, by SSRC. */
 interface Connection {
@@ -71,9 +72,9 @@ export class MediaRelay {
     return this.#connections.get(id)?.transport.restartIce();
   }
 
-  setLoss(id: string, share: number) {
+  setLoss(id: string, lossRate: number) {
     const connection = this.#connections.get(id);
-    if (connection) connection.transport.loss = share;
+    if (connection) connection.transport.lossRate = lossRate;
   }
 
   closeTransport(id: string) {
@@ -157,7 +158,7 @@ export class MediaRelay {
       .sort((a, b) => a.peakLevel - b.peakLevel)
       .map(({ id }) => id);
     for (const producer of this.#producers.values()) {
-      producer.peakLevel = Math.min(127, producer.peakLevel + FADING);
+      producer.peakLevel = Math.min(127, producer.peakLevel + LEVEL_DECAY);
     }
     if (speakers.join() === this.#speaking) return;
     this.#speaking = speakers.join();

@@ -18,14 +18,14 @@ interface Handlers {
 
 /** The SFU's side of a WebRTC transport: ICE, DTLS and SRTP on one UDP socket. */
 export class Transport {
-  /** The share of packets to lose in each direction, for tests. 1 simulates an outage. */
-  loss = 0;
+  /** The part of the packets that is dropped in each direction, for tests. 1 simulates an outage. */
+  lossRate = 0;
   readonly #ice = new IceLite();
   readonly #socket = createSocket({ type: 'udp4', recvBufferSize: BUFFER_SIZE, sendBufferSize: BUFFER_SIZE });
   #certificate!: RTCCertificate;
   #remote?: RemoteInfo;
   #dtls?: DtlsClient | DtlsServer;
-  /** The connection of the DTLS library. It replaces `onData`. */
+  /** The socket that the DTLS library uses. The library sets `onData` to receive packets. */
   readonly #dtlsLink = {
     type: 'udp' as const,
     address: { address: '127.0.0.1', family: 'IPv4', port: 0 },
@@ -67,7 +67,7 @@ export class Transport {
 
   restartIce = () => this.#ice.restart();
 
-  /** Starts DTLS. The browser has chosen the other role. */
+  /** Starts DTLS. `role` is that of the browser, so the SFU takes the other one. */
   connect({ role, fingerprints }: DtlsParameters) {
     if (this.#dtls || this.#closed) return;
     const { certPem, privateKey, signatureHash } = this.#certificate;
@@ -117,14 +117,14 @@ export class Transport {
   }
 
   #send(packet: Buffer) {
-    if (this.#remote && !this.#closed && Math.random() >= this.loss) {
+    if (this.#remote && !this.#closed && Math.random() >= this.lossRate) {
       this.#socket.send(packet, this.#remote.port, this.#remote.address);
     }
   }
 
   /** The first byte distinguishes ICE, DTLS and media, and the second RTCP and RTP. */
   #receive(packet: Buffer, from: RemoteInfo) {
-    if (Math.random() < this.loss) return;
+    if (Math.random() < this.lossRate) return;
     const [first = 0, second = 0] = packet;
     if (first < 4) return attempt(() => this.#receiveCheck(packet, from));
     if (first >= 20 && first < 64) {
@@ -133,7 +133,7 @@ export class Transport {
         else this.#earlyPackets.push(record);
       }
     } else if (first >= 128 && first < 192) {
-      /** The browser sends media only after the handshake. Its last message may have been lost, and isn't repeated. */
+      // media shows that the browser has finished the handshake, even if its last handshake message was lost
       if (!this.#srtp) attempt(() => this.#startMedia());
       if (second >= 192 && second < 224) {
         const report = attempt(() => this.#srtp?.decryptRtcp(packet));

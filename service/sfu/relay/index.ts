@@ -2,7 +2,7 @@ import type { Worker } from 'node:worker_threads';
 import type { MediaRelay } from './MediaRelay';
 import { startThread } from './startThread';
 
-/** The relay as the service's thread sees it. Calls are processed in order. */
+/** Calls the methods of a `MediaRelay` that runs in a worker thread. Calls are processed in order. */
 export type RemoteRelay = {
   [Name in keyof MediaRelay]: (
     ...args: Parameters<MediaRelay[Name]>
@@ -12,12 +12,12 @@ export type RemoteRelay = {
 type Message = { speaking: string[] } | { id: number; result: unknown };
 
 /** Unused threads. They are kept, because a new one takes a second to start. */
-const idle: Worker[] = [];
+const idleThreads: Worker[] = [];
 /** Shared by all relays, so that a late result of a previous relay isn't assigned to a new call. */
-let calls = 0;
+let callCount = 0;
 
 export function startRelay(onSpeaking: (producerIds: string[]) => void) {
-  const worker = idle.pop() ?? startThread(new URL('./thread.ts', import.meta.url));
+  const worker = idleThreads.pop() ?? startThread(new URL('./thread.ts', import.meta.url));
   worker.ref();
   const pending = new Map<number, (result: unknown) => void>();
   worker.on('message', (message: Message) => {
@@ -27,7 +27,7 @@ export function startRelay(onSpeaking: (producerIds: string[]) => void) {
   });
   const call = (name: string, args: unknown[]) =>
     new Promise((resolve) => {
-      const id = ++calls;
+      const id = ++callCount;
       pending.set(id, resolve);
       worker.postMessage({ id, name, args });
     });
@@ -40,7 +40,7 @@ export function startRelay(onSpeaking: (producerIds: string[]) => void) {
   const stop = async () => {
     await relay.close();
     worker.removeAllListeners('message').unref();
-    idle.push(worker);
+    idleThreads.push(worker);
   };
   return { relay, stop };
 }

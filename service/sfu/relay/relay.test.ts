@@ -51,7 +51,7 @@ function receiveFrame(first: number, { key = false, lost = [] as number[] } = {}
 
 const numbers = () => forwarded.map(({ header }) => header.sequenceNumber);
 
-test('forwards the requested layers from the first key frame, with sequence numbers without gaps', () => {
+test('starts with a key frame, and numbers the packets of the requested layers without gaps', () => {
   receiveFrame(65_530);
   expect(forwarded).toEqual([]);
   receiveFrame(65_533, { key: true });
@@ -96,7 +96,7 @@ test('retransmits packets that a receiver has lost', () => {
   expect(forwarded).toHaveLength(4);
 });
 
-test('reports a loss that is larger than the maximum of RTCP', () => {
+test('reports the maximum of RTCP if more packets were lost', () => {
   for (let first = 0; first < 600 * 30_000; first += 30_000) receiveFrame(first);
   const report = new RtcpRrPacket({ ssrc: 1, reports: [producer.report()] });
   expect(() => report.serialize()).not.toThrow();
@@ -122,7 +122,7 @@ test('reassembles handshake messages, and removes duplicates', () => {
   expect(taken([0, 0, 2])).toEqual([]);
   expect(taken([1, 0, 3])).toEqual([]);
   expect(taken([0, 0, 2], [0, 2, 5])).toEqual(['hello']);
-  /** The browser repeats its last message if the response was lost. */
+  // the browser repeats its last message if the response was lost
   expect(taken([0, 0, 5], [1, 0, 3])).toEqual(['hello', 'key']);
   expect(taken([0, 0, 5])).toEqual([]);
 });

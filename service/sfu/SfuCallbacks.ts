@@ -16,12 +16,12 @@ export const MediaStatus = v.partial(
 export type MediaStatus = v.InferOutput<typeof MediaStatus>;
 
 /** How the SFU notifies the meeting service, and asks it for permissions. */
-export interface SfuHost {
+export interface SfuCallbacks {
   joined(roomId: string, peerId: string): void;
   mediaStatus(roomId: string, peerId: string, status: MediaStatus): void;
   /** Returns whether the meeting's settings allow a peer to send this source. */
   mayPublish(roomId: string, peerId: string, source: ProducerSource): boolean;
-  /** Returns whether the host has muted a peer that hasn't confirmed it yet. */
+  /** Returns whether the meeting's host has muted a peer that hasn't confirmed it yet. */
   isMutePending?(roomId: string, peerId: string): boolean;
   /** A peer has reported that its microphone is off. */
   confirmMute?(roomId: string, peerId: string): void;
