@@ -6,7 +6,7 @@ import type { Source } from './sources';
 
 const log = logger('OwnMedia');
 
-/** Opens microphone and camera while the client still joins the room, until they are sent or switched off. */
+/** Opens the microphone and the camera while the client is still joining, so that it can send them as soon as it has. */
 export class EarlyCaptures {
   readonly #captures = new Map<
     Source,
@@ -38,7 +38,7 @@ export class EarlyCaptures {
 
   has = (source: Source) => this.#captures.has(source);
 
-  /** It was opened, or will be, because the user has allowed it before. */
+  /** Whether the device is open, or will be, because the user has allowed it before. */
   willOpen(source: Source) {
     const early = this.#captures.get(source);
     return Boolean(early?.isAllowed && !early.hasFailed);

@@ -2,11 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import type { RoomClientRepository } from './RoomClientRepository';
 import {
-  arrives,
   devicesAreReleased,
   enter,
   eventually,
   liveTracks,
+  mediaArrives,
   port,
   rooms,
   sentBy,
@@ -18,7 +18,10 @@ test('three members receive each other, but only the video that is on screen', a
   const looking = new AbortController();
   const sees = async (room: RoomClientRepository, name: string) => {
     expect(await room.cameraViews.add(name, 0, looking.signal)).toBe(true);
-    await Promise.all([arrives(room.getMember(name), 'video'), arrives(room.getMember(name), 'audio')]);
+    await Promise.all([
+      mediaArrives(room.getMember(name), 'video'),
+      mediaArrives(room.getMember(name), 'audio'),
+    ]);
   };
   await Promise.all([
     ...[sees(zhang, 'li'), sees(zhang, 'wang')],
@@ -28,7 +31,7 @@ test('three members receive each other, but only the video that is on screen', a
 
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
   expect(await li.shareViews.add('zhang', 2, looking.signal)).toBe(true);
-  await arrives(li.getMember('zhang'), 'screen');
+  await mediaArrives(li.getMember('zhang'), 'screen');
   expect(wang.getMember('zhang').screenConsumer.value).toBeUndefined();
   /** The user ends the share with the browser's own button. */
   zhang.engine.own.cscreen.value?.track.value.dispatchEvent(new Event('ended'));
@@ -40,7 +43,7 @@ test('three members receive each other, but only the video that is on screen', a
   expect(await zhang.engine.own.muteMyVideo()).toEqual({ ok: true });
   await eventually(() => expect(li.getMember('zhang').videoConsumer.value).toBeUndefined());
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
-  await arrives(li.getMember('zhang'), 'video');
+  await mediaArrives(li.getMember('zhang'), 'video');
 
   looking.abort();
   await eventually(() => expect(li.getMember('zhang').videoConsumer.value).toBeUndefined());
@@ -52,7 +55,7 @@ test('three members receive each other, but only the video that is on screen', a
 test('switches to the other camera and back', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);
   await li.cameraViews.add('zhang', 0, li.engine.signal);
-  await arrives(li.getMember('zhang'), 'video');
+  await mediaArrives(li.getMember('zhang'), 'video');
   const { own, devices } = zhang.engine;
   const label = () => own.cwebcam.value?.track.value.label;
   const [first, second] = devices.videoInputs.value.map((camera) => camera.label);
@@ -64,7 +67,7 @@ test('switches to the other camera and back', async () => {
     expect(label()).toBe(next);
     expect(liveTracks()).toEqual(['video']);
   }
-  await arrives(li.getMember('zhang'), 'video');
+  await mediaArrives(li.getMember('zhang'), 'video');
 });
 
 test('shows a device as off to others if it was announced in the join request but fails to open', async () => {
@@ -82,7 +85,7 @@ test('shows a device as off to others if it was announced in the join request bu
   vi.mocked(mediaDevices.getUserMedia).mockRestore();
   expect(await li.engine.own.unmuteMyAudio()).toEqual({ ok: true });
   const zhang = await enter('zhang');
-  await arrives(zhang.getMember('li'), 'audio');
+  await mediaArrives(zhang.getMember('li'), 'audio');
 });
 
 test('releases all devices and connections if the user leaves during any step of the join', async () => {

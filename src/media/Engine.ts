@@ -20,8 +20,8 @@ import { RECONNECT_TIMEOUT_MS, waitFor, waitForRetry } from './waitFor';
 const log = logger('Engine');
 
 /**
- * If the SFU can't be reached for longer, the service is asked for the URL again: the room may be on another SFU by
- * now.
+ * If the SFU can't be reached for this time, the client asks the service for the URL again, because the room may have
+ * moved to another SFU.
  */
 const RESUME_TIMEOUT_MS = 5000;
 const RETRY_DELAY_MS = 8000;
@@ -60,10 +60,10 @@ export class Engine {
   readonly remote = new RemoteMedia(this.signalClient, this.#transports, this.signal);
   readonly own = new OwnMedia(this.signalClient, this.#transports, this.devices, this.signal);
   #options!: JoinMeetingOptions;
-  /** The URL at which the SFU may still know this member. */
+  /** The signalling URL of this member, or `undefined` if the SFU doesn't know the member any more. */
   #url?: string;
 
-  /** The client has sent "leave" in order to rejoin. The service may have ended the membership. */
+  /** The client has sent "leave" in order to rejoin, so the service may have removed the user from the meeting. */
   hasLeftToRejoin = false;
 
   /** Joins the room at this signalling URL. `connectionState` tells whether that succeeded. */
@@ -148,7 +148,7 @@ export class Engine {
   /** An SFU that still lists this member may reject the join until they have left. */
   async #leaveAndRejoin() {
     this.hasLeftToRejoin = true;
-    /** The SFU may close all connections of the member some time after its response, also one opened meanwhile. */
+    /** The SFU closes all connections of the member some time after its response. A new one must not be among them. */
     await Promise.race([
       this.signalClient.leaveAndClose(LeaveType.betweenGroups),
       clock.sleep(LEAVE_TIMEOUT_MS, this.signal),

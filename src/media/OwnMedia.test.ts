@@ -35,12 +35,12 @@ let sending: { produce: typeof produce; closed: boolean };
 let produceResponse: Promise<unknown>;
 let abortController: AbortController;
 /** The time in ms until a new transport replaces a closed one. */
-let outage: number;
+let replacementDelayMs: number;
 const videoInputs = signal<MediaDeviceInfo[]>([]);
 
 async function whenOpen(_side: string, abortSignal: AbortSignal, timeoutMs = 10_000) {
-  await clock.sleep(Math.min(outage, timeoutMs), abortSignal);
-  if (outage > timeoutMs) throw new Error('no transport');
+  await clock.sleep(Math.min(replacementDelayMs, timeoutMs), abortSignal);
+  if (replacementDelayMs > timeoutMs) throw new Error('no transport');
   return sending;
 }
 
@@ -102,7 +102,7 @@ beforeEach(() => {
   sent = [];
   encodings = [];
   producerCount = 0;
-  outage = 0;
+  replacementDelayMs = 0;
   sending = { produce, closed: false };
   produceResponse = Promise.resolve();
   abortController = new AbortController();
@@ -255,7 +255,7 @@ test('continues a share after its transport was replaced, without asking for the
   const first = own.cscreen.value?.track.value;
   expect(await replaceTransport()).toContain('screen again');
   const second = own.cscreen.value?.track.value;
-  outage = 200_000;
+  replacementDelayMs = 200_000;
   expect(await replaceTransport()).toBeUndefined();
   expect(lost).toEqual([]);
   await time.advance(200_000);
@@ -374,9 +374,9 @@ test('opens another microphone when the headset is unplugged, and emits "lost" i
 test.each([
   ['microphone', failed('打开麦克风失败')],
   ['camera', failed('操作出错，请稍后再试')],
-  /** The user may have ended the share with the browser's own button. */
+  // no error, because the user may have ended the share with the browser's own button
   ['screen', ok(undefined)],
-] as const)('a %s that ends while the SFU handles "produce" is off', async (source, outcome) => {
+] as const)('shows the %s as off if it ends while the SFU handles "produce"', async (source, outcome) => {
   const track = createTrack();
   vi.mocked(capture[source]).mockResolvedValueOnce(track);
   produceResponse = clock.sleep(1000);
@@ -413,7 +413,7 @@ test('opens the chosen camera after an outage that began while the user switched
   vi.mocked(capture.camera).mockReturnValueOnce(new Promise((resolve) => (open = resolve)));
   const switching = own.switchToNextCamera();
   await time.advance(0);
-  outage = 5000;
+  replacementDelayMs = 5000;
   sending.closed = true;
   own.cwebcam.value?.close();
   const late = createTrack();
@@ -426,7 +426,7 @@ test('opens the chosen camera after an outage that began while the user switched
   expect(capture.camera).toHaveBeenLastCalledWith(expect.anything(), 'second');
 });
 
-test('can share again after a dialog never closed and the user cancelled that share', async () => {
+test('can share again if the dialog of the first share never closes and the user cancels that share', async () => {
   const never = new Promise<never>(() => {});
   vi.mocked(capture.screen).mockReturnValueOnce(never);
   const first = own.startShareScreen();
@@ -442,7 +442,7 @@ test('can share again after a dialog never closed and the user cancelled that sh
 
 test('opens the camera again after a long outage', async () => {
   await own.unmuteMyVideo();
-  outage = 60_000;
+  replacementDelayMs = 60_000;
   sending.closed = true;
   own.cwebcam.value?.close();
   await time.advance(59_000);
@@ -457,7 +457,7 @@ test('lowers the camera quality while no member subscribes, also if the notifica
   events.emit('subscribedStatus', { producerId: 'other', subscribedStatus: 0 });
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 1 });
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 0 });
-  /** While disconnected, the client can't learn that a member subscribes. */
+  // normal quality, because a disconnected client would miss that a member subscribes again
   connected.value = false;
   const [small, whole] = [{ scaleResolutionDownBy: 8 }, { scaleResolutionDownBy: 1 }];
   expect(encodings).toMatchObject([small, whole, small, whole]);

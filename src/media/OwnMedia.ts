@@ -21,7 +21,7 @@ const log = logger('OwnMedia');
 
 /** A device that ends earlier is probably broken, and isn't opened again. */
 const STABLE_AFTER_MS = 3000;
-/** If the connection breaks each time a source is sent, the source is probably the cause. */
+/** How often a lost source is opened again. If the connection breaks each time, the source is probably the cause. */
 const MAX_ATTEMPTS = 5;
 const REJECTION_DELAY_MS = 1000;
 const BACKGROUND_TIMEOUT_MS = 10_000;
@@ -43,7 +43,7 @@ export class OwnMedia {
   /** The system has muted the microphone for a while, for example during a phone call. */
   readonly #isMutedBySystem = signal(false);
   readonly isMyAudioMuted = computed(() => !this.#slots.mic.isOn.value || this.#isMutedBySystem.value);
-  /** What the user wants on: it is on, or still being opened. The next press switches it off. */
+  /** Whether the user wants each source on. It may still be opening. The next press of its button switches it off. */
   readonly wanted = {
     mic: this.#slots.mic.isWanted,
     webcam: this.#slots.webcam.isWanted,
@@ -196,7 +196,7 @@ export class OwnMedia {
   }
 
   /**
-   * Runs `open` after earlier ones have finished. If the user switches the source off meanwhile, a failure isn't
+   * Runs `open` after earlier calls for the same source. If the user switches the source off meanwhile, a failure isn't
    * reported.
    */
   async #whileWanted(slot: ProducerSlot, open: (wanted: AbortSignal) => Promise<Outcome>): Promise<Outcome> {
@@ -280,8 +280,8 @@ export class OwnMedia {
   }
 
   /**
-   * Follows a producer until it ends, and reports that to the SFU. The only place where a device is opened again: if
-   * its producer ended although the user still wants it, because it was unplugged or the connection was lost.
+   * Watches a producer until it ends, and reports the end to the SFU. If the user still wants the source, opens it
+   * again. Example: the device was unplugged, or the connection was lost.
    */
   #watch(producer: Producer, source: Source) {
     const slot = this.#slots[producer.source];
@@ -291,7 +291,7 @@ export class OwnMedia {
       const track = producer.track.value;
       const end = () => {
         /** The browser has its own button for ending a share. */
-        if (source.isChosen) slot.switchOff();
+        if (source.isChosenByUser) slot.switchOff();
         else isUnplugged = true;
         producer.close();
       };
@@ -310,14 +310,14 @@ export class OwnMedia {
       /** A device that ended so soon would probably end again. */
       const isHopeless = isUnplugged && clock.elapsed() - openedAt < STABLE_AFTER_MS;
       const opened = new AbortController();
-      const again = source.isChosen
+      const again = source.isChosenByUser
         ? withKeptTrack(source, producer, slot, anySignal(wanted, opened.signal))
         : source;
       void this.#reopen(again, isHopeless).then(() => opened.abort());
     });
   }
 
-  /** Opens a lost source again, also with another device. Emits `lost` if that fails, or `isHopeless`. */
+  /** Opens a lost source again, also with another device. If that fails, emits `lost`. `isHopeless`: it would fail. */
   async #reopen(source: Source, isHopeless: boolean) {
     const outcome = await this.#whileWanted(this.#slots[source.sending.source], async (wanted) => {
       for (let attempt = isHopeless ? MAX_ATTEMPTS : 0; attempt < MAX_ATTEMPTS; attempt++) {

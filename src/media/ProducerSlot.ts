@@ -11,7 +11,7 @@ import { RECONNECT_TIMEOUT_MS, waitFor } from './waitFor';
 export const MAX_RETRY_DELAY_MS = 30_000;
 /** After so many rejections, the SFU probably doesn't know the producer any more. */
 const MAX_REJECTIONS = 12;
-/** The engine has stopped trying to reconnect by then. */
+/** How long requests wait for a reconnect. The engine gives up earlier. */
 export const MAX_OUTAGE_MS = 1.5 * RECONNECT_TIMEOUT_MS;
 
 /**
@@ -71,7 +71,7 @@ export class ProducerSlot {
         rejections++;
         delay = Math.min(2 * delay, MAX_RETRY_DELAY_MS);
       }
-      // if the user switches the source on again, report the end at once: for others, it would otherwise not have ended
+      // if the user switches the source on again, retries at once, because others may still see the previous producer
       const wanted = this.#wanted.peek();
       await waitFor(() => this.isWanted.value && this.#wanted.value !== wanted, delay, membership);
       if (!(await waitFor(() => signalClient.connected.value, MAX_OUTAGE_MS, membership))) return;
@@ -79,7 +79,8 @@ export class ProducerSlot {
   }
 
   /**
-   * The members see the status of the latest request, so it has to be the current one, also if the source is on again.
+   * The other members see the status in the latest request. So each request has the current status, even if the source
+   * is on again.
    */
   async #reportOffOnce(
     { id: producerId, source, closed, paused }: Producer,

@@ -6,7 +6,7 @@ import { VideoViews } from './VideoViews';
 export interface JoinMeetingParams {
   /** The meeting's uuid. */
   roomId: string;
-  /** The own memid. */
+  /** The user's memid. */
   peerId: string;
   requestType: 'join' | 'create';
   /** The signalling URL, as the zone server returned it. */

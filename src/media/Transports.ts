@@ -14,7 +14,7 @@ import { waitFor } from './waitFor';
 
 /** The two WebRTC transports of the client, one for sending and one for receiving. They close with `abortSignal`. */
 export class Transports {
-  /** While the client rejoins, the previous device is used until the new one has loaded. */
+  /** The codecs that the browser and the SFU support. During a rejoin, the previous ones are used until `load` ends. */
   device = new Device();
   readonly #sending = signal<SendTransport | undefined>(undefined);
   readonly #receiving = signal<RecvTransport | undefined>(undefined);
@@ -115,8 +115,8 @@ export class Transports {
   }
 
   /**
-   * Requests this also for connected and closed transports, because only the SFU's response tells whether it knows
-   * them.
+   * Sends "restartIce" even for connected and closed transports, because only the response tells whether the SFU still
+   * knows them.
    */
   async #restartIce(transport: SendTransport | RecvTransport, request: JoinRequest) {
     const parameters = v.parse(IceParameters, await request('restartIce', { transportId: transport.id }));
@@ -156,7 +156,7 @@ export class Transports {
   }
 
   /** Connects a transport to the SFU when it is first used, and closes it with the membership. */
-  #connectTo<Its extends SendTransport | RecvTransport>(transport: Its, membership: AbortSignal) {
+  #connectTo<Kind extends SendTransport | RecvTransport>(transport: Kind, membership: AbortSignal) {
     transport.onConnect = async (dtlsParameters) => {
       const data = { transportId: transport.id, dtlsParameters };
       for (let delay = 500; ; delay *= 2) {

@@ -39,7 +39,7 @@ export class VideoViews {
   });
   readonly #paused = new Set<string>();
   readonly #subscribed = new Map<string, Subscription>();
-  /** Members for whom the SFU didn't respond to a request. It may send their video. */
+  /** Members for whom a request got no response, so that the SFU may be sending their video. */
   readonly #unconfirmed = new Set<string>();
   #update?: Promise<void>;
   readonly #retries: Attempts;
@@ -57,7 +57,7 @@ export class VideoViews {
       void this.#scheduleUpdate();
     };
     engine.events.on('reconnected', reconnected, engine.signal);
-    /** When a member leaves, the SFU may forget the subscriptions to their video. */
+    /** When a member has left and rejoined, the SFU may have forgotten the subscriptions to their video. */
     engine.signalClient.events.on('newPeer', ({ id }) => this.#subscribeAgain([id]), engine.signal);
     if (type === SubscribeType.camera) onAbort(engine.signal, this.#chooseLayers());
   }

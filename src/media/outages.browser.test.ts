@@ -6,7 +6,7 @@ import { TestTime } from '../core/TestTime';
 import type { JoinMeetingOptions } from './Engine';
 import { LeaveType } from './protocol';
 import type { RoomClientRepository } from './RoomClientRepository';
-import { arrives, closeSockets, enter, eventually, liveTracks, port, sentBy } from './rooms.testing';
+import { closeSockets, enter, eventually, liveTracks, mediaArrives, port, sentBy } from './rooms.testing';
 import type { SignalEvents } from './SignalClient';
 import { NO_RESPONSE } from './SignalSocket';
 
@@ -16,7 +16,7 @@ test('resumes the session after the socket was closed, and after the network was
   const [other, li] = await Promise.all([enter('zhang', on), enter('li', { microphoneOn: true })]);
   const zhang = li.getMember('zhang');
   await li.cameraViews.add('zhang', 0, new AbortController().signal);
-  await arrives(zhang, 'video');
+  await mediaArrives(zhang, 'video');
   const consumer = zhang.videoConsumer.value;
   const states: string[] = [];
   li.engine.connectionState.subscribe((state) => states.push(state));
@@ -28,14 +28,14 @@ test('resumes the session after the socket was closed, and after the network was
   expect(await li.engine.own.muteMyAudio()).toEqual({ ok: true });
   expect(li.engine.own.isMyAudioMuted.value).toBe(true);
   await vi.waitFor(() => expect(states.slice(3)).toEqual(['reconnecting', 'connected']), 60_000);
-  await arrives(zhang, 'video');
-  await arrives(zhang, 'audio');
+  await mediaArrives(zhang, 'video');
+  await mediaArrives(zhang, 'audio');
   expect(zhang.videoConsumer.value).toBe(consumer);
   await eventually(async () =>
     expect(await commands.sfuRecord(port, 'li')).toMatchObject({ audio_status: MUTED }),
   );
   expect(await li.engine.own.unmuteMyAudio()).toEqual({ ok: true });
-  await arrives(other.getMember('li'), 'audio');
+  await mediaArrives(other.getMember('li'), 'audio');
 }, 90_000);
 
 test('retries after a delay if the SFU closes each new connection', async () => {
@@ -49,17 +49,17 @@ test('retries after a delay if the SFU closes each new connection', async () => 
     setTimer: (run, ms) => (ms === PAUSE ? pauses.push(run) : setTimer(run, ms)),
     clearTimer: (timer) => clearTimer(timer as number),
   });
-  let returns = 0;
-  li.engine.events.on('reconnected', () => returns++);
-  /** The first failed attempt is followed at once by one with a new URL. */
+  let reconnects = 0;
+  li.engine.events.on('reconnected', () => reconnects++);
+  // three failures for two pauses, because after the first the client tries a new URL at once
   await commands.failSfu(port, { method: 'connect', silent: false, delay: 0, times: 3 });
   closeSockets('li');
   for (let tries = 1; tries <= 2; tries++) {
     await eventually(() => expect(pauses).toHaveLength(tries));
-    expect([li.engine.connectionState.value, returns]).toEqual(['reconnecting', 0]);
+    expect([li.engine.connectionState.value, reconnects]).toEqual(['reconnecting', 0]);
     pauses.at(-1)!();
   }
-  await eventually(() => expect([li.engine.connectionState.value, returns]).toEqual(['connected', 1]));
+  await eventually(() => expect([li.engine.connectionState.value, reconnects]).toEqual(['connected', 1]));
 });
 
 test('leaves and joins again if the SFU rejects the join', async () => {
@@ -79,7 +79,7 @@ test('accepts an offer that the SFU repeats, and keeps the consumer', async () =
   events.on('newConsumer', (offer) => offers.push(offer));
   await enter('zhang', { microphoneOn: true });
   const zhang = li.getMember('zhang');
-  await arrives(zhang, 'audio');
+  await mediaArrives(zhang, 'audio');
   const offer = offers[0]!;
   await new Promise<void>((accept) => events.emit('newConsumer', { ...offer, accept }));
   events.emit('consumerClosed', { consumerId: offer.id });
@@ -90,7 +90,7 @@ test('ends a share for all members if it was stopped during an outage', async ()
   const [zhang, li] = await Promise.all([enter('zhang'), enter('li')]);
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
   await li.shareViews.add('zhang', 0, li.engine.signal);
-  await arrives(li.getMember('zhang'), 'screen');
+  await mediaArrives(li.getMember('zhang'), 'screen');
   closeSockets('zhang');
   zhang.engine.own.cscreen.value?.track.value.dispatchEvent(new Event('ended'));
   await eventually(() => expect(li.getMember('zhang').screenConsumer.value).toBeUndefined());
@@ -102,7 +102,7 @@ test('can unmute again if the SFU did not respond to the first "produce"', async
   vi.spyOn(signalClient, 'request').mockResolvedValueOnce(failed({ code: NO_RESPONSE, reason: '' }));
   expect(await own.unmuteMyAudio()).toEqual({ ok: false, error: '打开麦克风失败' });
   await eventually(async () => expect(await own.unmuteMyAudio()).toEqual({ ok: true }));
-  await arrives(li.getMember('zhang'), 'audio');
+  await mediaArrives(li.getMember('zhang'), 'audio');
 });
 
 test('sends audio although the SFU rejects the first "connectWebRtcTransport" requests', async () => {
@@ -110,36 +110,39 @@ test('sends audio although the SFU rejects the first "connectWebRtcTransport" re
   const rejection = { method: 'connectWebRtcTransport', silent: false, delay: 0, times: 3 };
   await commands.failSfu(port, rejection);
   await enter('zhang', { microphoneOn: true });
-  await arrives(li.getMember('zhang'), 'audio');
+  await mediaArrives(li.getMember('zhang'), 'audio');
 });
 
 test('replaces a peer connection that accepts no description any more', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { cameraOn: true }), enter('li')]);
   await li.cameraViews.add('zhang', 0, li.engine.signal);
-  await arrives(li.getMember('zhang'), 'video');
+  await mediaArrives(li.getMember('zhang'), 'video');
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
   const lost = li.getMember('zhang').videoConsumer.value!;
   const sessionError = new Error('Session error code: ERROR_CONTENT');
   vi.spyOn(RTCPeerConnection.prototype, 'setRemoteDescription').mockRejectedValueOnce(sessionError);
   await li.shareViews.add('zhang', 0, li.engine.signal);
   await eventually(() => expect(lost.closed).toBe(true));
-  await Promise.all([arrives(li.getMember('zhang'), 'video'), arrives(li.getMember('zhang'), 'screen')]);
+  await Promise.all([
+    mediaArrives(li.getMember('zhang'), 'video'),
+    mediaArrives(li.getMember('zhang'), 'screen'),
+  ]);
   expect(li.engine.connectionState.value).toBe('connected');
 });
 
 test('keeps microphone and share on if the camera breaks the peer connection', async () => {
   const [zhang, li] = await Promise.all([enter('zhang', { microphoneOn: true }), enter('li')]);
-  await arrives(li.getMember('zhang'), 'audio');
+  await mediaArrives(li.getMember('zhang'), 'audio');
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
   await li.shareViews.add('zhang', 0, li.engine.signal);
-  await arrives(li.getMember('zhang'), 'screen');
+  await mediaArrives(li.getMember('zhang'), 'screen');
   const sessionError = new Error('Session error code: ERROR_CONTENT');
   vi.spyOn(RTCPeerConnection.prototype, 'setLocalDescription').mockRejectedValueOnce(sessionError);
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: false, error: '操作出错，请稍后再试' });
   await eventually(() => expect(zhang.engine.own.isMyAudioMuted.value).toBe(false));
-  await arrives(li.getMember('zhang'), 'audio');
+  await mediaArrives(li.getMember('zhang'), 'audio');
   await eventually(() => expect(zhang.engine.own.cscreen.value).toBeDefined());
-  await arrives(li.getMember('zhang'), 'screen');
+  await mediaArrives(li.getMember('zhang'), 'screen');
   /** The user wasn't asked for the screen again. */
   expect(navigator.mediaDevices.getDisplayMedia).toHaveBeenCalledOnce();
   expect(await zhang.engine.own.unmuteMyVideo()).toEqual({ ok: true });
@@ -147,19 +150,21 @@ test('keeps microphone and share on if the camera breaks the peer connection', a
 
 const joinsOf = (name: string) => sentBy(name).filter(({ text }) => text.includes('"method":"join"'));
 
-/** Li receives audio, video and share of Zhang. `all` waits for new media of each, `returns` counts reconnects. */
+/** Li receives audio, video and share of Zhang. `all` waits for new media of each, `reconnects` counts their reconnects. */
 async function zhangAndLi() {
   const li = await enter('li');
   const zhang = await enter('zhang', { microphoneOn: true, cameraOn: true });
   expect(await zhang.engine.own.startShareScreen()).toEqual({ ok: true });
   for (const views of [li.cameraViews, li.shareViews]) void views.add('zhang', 0, li.engine.signal);
   const all = () =>
-    Promise.all((['audio', 'video', 'screen'] as const).map((kind) => arrives(li.getMember('zhang'), kind)));
+    Promise.all(
+      (['audio', 'video', 'screen'] as const).map((kind) => mediaArrives(li.getMember('zhang'), kind)),
+    );
   await all();
-  const returns = { zhang: 0, li: 0 };
-  zhang.engine.events.on('reconnected', () => returns.zhang++);
-  li.engine.events.on('reconnected', () => returns.li++);
-  return { zhang, li, all, returns };
+  const reconnects = { zhang: 0, li: 0 };
+  zhang.engine.events.on('reconnected', () => reconnects.zhang++);
+  li.engine.events.on('reconnected', () => reconnects.li++);
+  return { zhang, li, all, reconnects };
 }
 
 test.each<[string, (zhang: RoomClientRepository) => unknown, object]>([
@@ -174,10 +179,10 @@ test.each<[string, (zhang: RoomClientRepository) => unknown, object]>([
   ],
   ['the meeting has requested a rejoin', ({ engine }) => engine.rejoin(), { zhang: 1, li: 0 }],
 ])('continues microphone, camera and share after %s', async (_, interrupt, expected) => {
-  const { zhang, all, returns } = await zhangAndLi();
+  const { zhang, all, reconnects } = await zhangAndLi();
   await zhang.engine.changeDisplayName('张三');
   await interrupt(zhang);
-  await eventually(() => expect(returns).toEqual(expected));
+  await eventually(() => expect(reconnects).toEqual(expected));
   await all();
   const names = joinsOf('zhang').map(({ text }) => JSON.parse(text).data.displayName);
   expect(names).toEqual(['zhang', '张三']);
@@ -187,13 +192,13 @@ test.each<[string, (zhang: RoomClientRepository) => unknown, object]>([
 
 test('rejoins an SFU that still lists the member, reports leaves late and never closes microphones', async () => {
   await commands.addSfuVariants(port, 'exclusivePeer', 'latePeerClosed', 'pausedMicrophones');
-  const { zhang, li, all, returns } = await zhangAndLi();
+  const { zhang, li, all, reconnects } = await zhangAndLi();
   const leaveReported = new Promise((resolve) => li.engine.signalClient.events.on('peerClosed', resolve));
   zhang.engine.rejoin();
   await leaveReported;
   await all();
-  expect([returns, li.engine.remote.peers]).toEqual([{ zhang: 1, li: 0 }, [li.getMember('zhang')]]);
-  /** The first, the rejected one, and the one after "leave": no later connection was closed. */
+  expect([reconnects, li.engine.remote.peers]).toEqual([{ zhang: 1, li: 0 }, [li.getMember('zhang')]]);
+  // the first join, the rejected one, and the one after "leave", whose connection has stayed open
   expect(joinsOf('zhang')).toHaveLength(3);
   const unplugged = new DOMException('', 'NotFoundError');
   vi.mocked(navigator.mediaDevices.getUserMedia).mockRejectedValue(unplugged);
@@ -204,11 +209,11 @@ test('rejoins an SFU that still lists the member, reports leaves late and never 
 });
 
 test('recovers from four outages in a row', async () => {
-  const { all, returns } = await zhangAndLi();
+  const { all, reconnects } = await zhangAndLi();
   for (let outage = 1; outage <= 4; outage++) {
     if (outage % 2) await commands.restartSfu(port);
     else closeSockets('zhang');
-    await vi.waitFor(() => expect(returns.zhang).toBe(outage), { timeout: 30_000, interval: 1 });
+    await vi.waitFor(() => expect(reconnects.zhang).toBe(outage), { timeout: 30_000, interval: 1 });
   }
   await all();
 });
@@ -224,7 +229,7 @@ test('ends a share for all members if it was stopped while the SFU restarted', a
   await eventually(async () =>
     expect(await commands.sfuRecord(port, 'zhang')).toMatchObject({ share_status: 0 }),
   );
-  await arrives(li.getMember('zhang'), 'video');
+  await mediaArrives(li.getMember('zhang'), 'video');
   expect(li.getMember('zhang').screenConsumer.value).toBeUndefined();
 });
 
@@ -266,14 +271,14 @@ test.each<[string, () => unknown, Partial<JoinMeetingOptions>?]>([
 
 test('joins again if the SFU does not respond to "restartIce"', async () => {
   const li = await enter('li');
-  let returns = 0;
-  li.engine.events.on('reconnected', () => returns++);
+  let reconnects = 0;
+  li.engine.events.on('reconnected', () => reconnects++);
   await commands.failSfu(port, { method: 'restartIce', ...silent });
   const time = new TestTime();
   closeSockets('li');
   await eventually(async () => {
     await time.advance(1000);
-    expect(returns).toBe(1);
+    expect(reconnects).toBe(1);
   });
 });
 

@@ -3,7 +3,7 @@ import { commands } from 'vitest/browser';
 import { clock } from '../core/clock';
 import type { Producer } from '../sfu/Producer';
 import type { Engine } from './Engine';
-import { arrives, enter, eventually, liveTracks, port, rooms } from './rooms.testing';
+import { enter, eventually, liveTracks, mediaArrives, port, rooms } from './rooms.testing';
 
 const unplug = async (producer?: Producer) => void producer?.track.value.dispatchEvent(new Event('ended'));
 const presses: ((own: Engine['own']) => Promise<unknown>)[] = [
@@ -99,7 +99,7 @@ test.each([1, 2, 3])(
       );
     });
     for (const kind of ['audio', 'video', 'screen'] as const) {
-      if (shown()[kind]) await arrives(seen, kind);
+      if (shown()[kind]) await mediaArrives(seen, kind);
     }
     for (const press of presses) void press(own);
     engine.leave(2);

@@ -6,8 +6,9 @@ import { Engine, type JoinMeetingOptions } from './Engine';
 import type { Peer } from './Peer';
 import { RoomClientRepository } from './RoomClientRepository';
 
-/** Starts an SFU before each test of the file that imports this. These are its port and the members who joined it. */
+/** The port of the SFU, which is started before each test of the file that imports this module. */
 export let port: number;
+/** The members who have joined with `enter`. */
 export let rooms: RoomClientRepository[] = [];
 let captures: Promise<MediaStream>[] = [];
 let captured: MediaStreamTrack[] = [];
@@ -88,7 +89,7 @@ async function received(peer: Peer, kind: 'audio' | 'video' | 'screen'): Promise
 }
 
 /** Waits until more media of this kind is received from a member. */
-export async function arrives(peer: Peer, kind: 'audio' | 'video' | 'screen') {
+export async function mediaArrives(peer: Peer, kind: 'audio' | 'video' | 'screen') {
   const before = await received(peer, kind);
   await eventually(async () => expect(await received(peer, kind)).toBeGreaterThan(before));
 }

@@ -9,7 +9,7 @@ export const cameraSize = { width: 960, height: 540, frameRate: 30 };
 const shareSize = { width: 1280, height: 720, frameRate: 25 };
 
 /** How the camera is encoded while a member subscribes to it. */
-export const watched: Partial<RtpEncodingParameters> = {
+export const watchedEncoding: Partial<RtpEncodingParameters> = {
   scalabilityMode: 'S3T3',
   dtx: true,
   maxBitrate: 5_000_000,
@@ -18,14 +18,14 @@ export const watched: Partial<RtpEncodingParameters> = {
   active: true,
 };
 /** How the camera is encoded while no member subscribes to it. */
-export const unwatched: Partial<RtpEncodingParameters> = {
+export const unwatchedEncoding: Partial<RtpEncodingParameters> = {
   scalabilityMode: 'S3T3',
   dtx: true,
   maxBitrate: 1_000_000,
   scaleResolutionDownBy: 8,
   active: true,
 };
-const shared: Partial<RtpEncodingParameters> = {
+const shareEncoding: Partial<RtpEncodingParameters> = {
   scalabilityMode: 'S1T3_KEY',
   dtx: true,
   maxBitrate: 24_000_000,
@@ -37,7 +37,7 @@ export interface Source {
   /** Returns `undefined` if the user closes the dialog. */
   capture: (devices: MediaDevices) => Promise<MediaStreamTrack | undefined>;
   /** The browser asks the user each time what to capture. */
-  isChosen?: boolean;
+  isChosenByUser?: boolean;
   sending: Omit<ProduceOptions, 'track' | 'codec'> & { appData: ProducerAppData };
   /**
    * The notices if there is no such device, if the user doesn't allow it, for other errors, and if it ended by itself.
@@ -50,7 +50,7 @@ const share = (type: ShareType): Omit<Source, 'capture'> => ({
     source: 'screen',
     appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: type, share_status: 1 } },
     codecOptions: { videoGoogleStartBitrate: 20_000, videoGoogleMinBitrate: 1000 },
-    encodings: [shared],
+    encodings: [shareEncoding],
   },
   texts: {
     missing: '共享屏幕失败,请稍后再试',
@@ -89,7 +89,7 @@ export const sources = {
       source: 'webcam',
       appData: { source: 'webcam', mediaStatus: { video_status: DeviceStatus.on, video_type: 1 } },
       codecOptions: { videoGoogleStartBitrate: 1000, videoGoogleMinBitrate: 1000 },
-      encodings: [watched],
+      encodings: [watchedEncoding],
     },
     texts: {
       missing: '当前设备没有摄像头',
@@ -98,5 +98,5 @@ export const sources = {
       lost: '摄像头已关闭，请重新打开',
     },
   },
-  screen: { capture: () => capture.screen(shareSize), isChosen: true, ...share(ShareType.screen) },
+  screen: { capture: () => capture.screen(shareSize), isChosenByUser: true, ...share(ShareType.screen) },
 } satisfies Record<string, Source>;

@@ -4,7 +4,7 @@ import { logger } from '../core/log';
 import type { Producer } from '../sfu/Producer';
 import type { Notices } from './protocol';
 import type { SignalClient } from './SignalClient';
-import { unwatched, watched } from './sources';
+import { unwatchedEncoding, watchedEncoding } from './sources';
 
 const log = logger('OwnMedia');
 
@@ -21,7 +21,7 @@ export function lowerUnwatchedCamera(
     else if (unwatchedId.value === producerId) unwatchedId.value = undefined;
   };
   events.on('subscribedStatus', update, abortSignal);
-  /** While disconnected, the client can't receive the notification that a member subscribes. */
+  /** While disconnected, the client would miss that a member subscribes again, so the camera returns to normal quality. */
   const stopReset = effect(() => {
     if (!connected.value) unwatchedId.value = undefined;
   });
@@ -30,14 +30,14 @@ export function lowerUnwatchedCamera(
   );
   const stop = whileTrue(isUnwatched, (whileUnwatched) => {
     const camera = cwebcam.value!;
-    const encode = (encoding: typeof watched) => {
+    const encode = (encoding: typeof watchedEncoding) => {
       if (camera.closed) return;
       camera
         .setRtpEncodingParameters(encoding)
         .catch((error) => log.warning(`could not change the camera encoding: ${error}`));
     };
-    encode(unwatched);
-    onAbort(whileUnwatched, () => encode(watched));
+    encode(unwatchedEncoding);
+    onAbort(whileUnwatched, () => encode(watchedEncoding));
   });
   onAbort(abortSignal, () => {
     stopReset();

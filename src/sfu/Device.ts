@@ -33,7 +33,7 @@ export class Device {
   readonly sctpCapabilities: SctpCapabilities = { numStreams: { OS: 1024, MIS: 1024 } };
   #extended?: ortc.ExtendedRtpCapabilities;
 
-  /** Before this has finished, all other members throw "not loaded". */
+  /** Until this has finished, all other methods throw "not loaded". */
   async load(routerRtpCapabilities: RtpCapabilities) {
     if (this.#extended) throw new Error('already loaded');
     const router = validateRtpCapabilities(routerRtpCapabilities);
@@ -48,8 +48,9 @@ export class Device {
     return ortc.getRecvRtpCapabilities(this.#loaded);
   }
 
-  /** Both expect the SFU's response to "createWebRtcTransport". */
+  /** Creates a transport from the SFU's response to "createWebRtcTransport". */
   createSendTransport = (description: TransportDescription) => new SendTransport(description, this.#loaded);
+  /** Creates a transport from the SFU's response to "createWebRtcTransport". */
   createRecvTransport = (description: TransportDescription) => new RecvTransport(description, this.#loaded);
 
   get #loaded() {

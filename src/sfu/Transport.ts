@@ -5,7 +5,7 @@ import type { Handler } from './handler/Handler';
 import type { DtlsParameters, IceParameters } from './records/transport';
 
 /** A WebRTC connection to the SFU. Failed operations throw errors with short messages, such as "closed". */
-export abstract class Transport<Its extends Handler = Handler> extends Closable {
+export abstract class Transport<Kind extends Handler = Handler> extends Closable {
   /** Sends the DTLS parameters of the browser to the SFU ("connectWebRtcTransport"). Called for the first track. */
   onConnect?: (dtlsParameters: DtlsParameters) => Promise<unknown>;
   readonly #state = signal<RTCPeerConnectionState>('new');
@@ -14,7 +14,7 @@ export abstract class Transport<Its extends Handler = Handler> extends Closable 
 
   constructor(
     readonly id: string,
-    protected handler: Its,
+    protected handler: Kind,
   ) {
     super();
     const { connection } = handler;

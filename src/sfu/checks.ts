@@ -9,7 +9,7 @@ import type {
 } from './records/rtp';
 import type { SctpStreamParameters } from './records/transport';
 
-/** Each function returns the record with default values added, or throws an error that names the invalid field. */
+/** The functions of this module return the record with default values, or throw an error that names the invalid field. */
 
 type Parameters = Record<string, unknown>;
 

@@ -30,6 +30,7 @@ const withOptions =
       return { ...codec, parameters };
     });
 
-/** Add the options to the codecs for the SFU, and to those of the SDP answer for the browser. */
+/** Adds the options to the codecs in the "produce" request. */
 export const offeredCodecs = withOptions('offered');
+/** Adds the options to the codecs in the SDP answer for the browser. */
 export const answeredCodecs = withOptions('answered');

@@ -3,7 +3,7 @@ import { RecvTransport } from './RecvTransport';
 import type { TransportDescription } from './records/transport';
 import { parseSdp } from './sdp/local';
 
-/** A second peer connection takes the part of the SFU. */
+/** Returns the transport of a second peer connection, which replaces the SFU in this test. */
 async function describe(sfu: RTCPeerConnection): Promise<TransportDescription> {
   await navigator.mediaDevices.getUserMedia({ audio: true });
   await sfu.setLocalDescription();
@@ -26,7 +26,7 @@ async function describe(sfu: RTCPeerConnection): Promise<TransportDescription> {
   };
 }
 
-test('receives the messages of a data channel, and closes with it', async () => {
+test('receives the messages of a data channel, and closes together with the channel', async () => {
   const sfu = new RTCPeerConnection();
   const sender = sfu.createDataChannel('chat', { negotiated: true, id: 3 });
   const transport = new RecvTransport(await describe(sfu), { codecs: [], headerExtensions: [] });

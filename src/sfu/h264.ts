@@ -1,4 +1,4 @@
-/** Negotiates the "profile-level-id" of H.264 (RFC 6184, sections 8.1 and 8.2.2). */
+/** This module negotiates the "profile-level-id" of H.264 (RFC 6184, sections 8.1 and 8.2.2). */
 
 type Parameters = Record<string, unknown>;
 

@@ -72,22 +72,37 @@ describe('the common capabilities', () => {
   });
 
   test.each([
-    ['VP9 of another profile', codec('video/VP9', 98), codec('video/VP9', 98, { 'profile-id': 2 }), false],
-    ['VP9 of the plain profile', codec('video/VP9', 98, { 'profile-id': 0 }), codec('video/VP9', 98), true],
     [
-      'H264 in other packets',
+      'rejects VP9 of another profile',
+      codec('video/VP9', 98),
+      codec('video/VP9', 98, { 'profile-id': 2 }),
+      false,
+    ],
+    [
+      'accepts VP9 of profile 0, which is the default',
+      codec('video/VP9', 98, { 'profile-id': 0 }),
+      codec('video/VP9', 98),
+      true,
+    ],
+    [
+      'rejects H264 of another packetization mode',
       codec('video/H264', 98, { 'packetization-mode': 1 }),
       codec('video/H264', 98),
       false,
     ],
     [
-      'H264 of one profile',
+      'accepts H264 of the same profile',
       codec('video/H264', 98),
       codec('video/H264', 98, { 'profile-level-id': '42e028' }),
       true,
     ],
-    ['another clock rate', codec('audio/opus', 98), { ...codec('audio/opus', 98), clockRate: 8000 }, false],
-  ])('%s: %#', (_, ours, theirs, matches) => {
+    [
+      'rejects another clock rate',
+      codec('audio/opus', 98),
+      { ...codec('audio/opus', 98), clockRate: 8000 },
+      false,
+    ],
+  ])('%s', (_, ours, theirs, matches) => {
     expect(extended([ours], [theirs]).codecs).toHaveLength(matches ? 1 : 0);
   });
 
@@ -121,7 +136,7 @@ describe('the common capabilities', () => {
     ],
     [[ABS_SEND_TIME], ['nack', 'goog-remb']],
     [[], ['nack']],
-  ])('watches congestion in one way: %#', (uris, types) => {
+  ])('uses at most one kind of congestion control (case %#)', (uris, types) => {
     const all = feedback('nack', 'transport-cc', 'goog-remb');
     const side = capabilities(
       [codec('video/VP8', 96, {}, all)],

@@ -7,7 +7,7 @@ import { describe, frames, joinMeeting, openJoinPage } from './room';
 import type { Figure } from './run';
 
 const PEOPLE = 5000;
-const OPENINGS = 15;
+const TIMES_OPENED = 15;
 /** Pixels per event of the mouse wheel. */
 const WHEEL_STEP = 60;
 
@@ -36,10 +36,10 @@ export async function bench(): Promise<Figure[]> {
   await page.waitForTimeout(2000);
 
   const times: number[] = [];
-  for (let count = 0; count < OPENINGS; count++) {
+  for (let count = 0; count < TIMES_OPENED; count++) {
     times.push(await open(page));
     await page.waitForTimeout(500);
-    if (count < OPENINGS - 1) await top(page).getByRole('button', { name: '关闭' }).click();
+    if (count < TIMES_OPENED - 1) await top(page).getByRole('button', { name: '关闭' }).click();
     await page.waitForTimeout(500);
   }
   const [first = 0, ...later] = times;

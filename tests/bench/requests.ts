@@ -13,7 +13,8 @@ import type { Figure } from './run';
 
 const PEOPLE = 1000;
 /**
- * The number of simulated members. Their requests in 20 minutes are as many as those of 1,000 members in one minute.
+ * Only these members have a client. Instead of the requests of 1,000 clients in one minute, the benchmark counts those of
+ * 50 clients in 20 minutes.
  */
 const SIMULATED = 50;
 const MINUTE = 60_000;
@@ -133,10 +134,10 @@ export async function bench(): Promise<Figure[]> {
   const { time, service } = meeting;
   await meeting.begin();
   await time.advance(MINUTE);
-  const all = PEOPLE / SIMULATED;
+  const repetitions = PEOPLE / SIMULATED;
   const figures = [
-    await meeting.measure('in a quiet minute', () => {}, all),
-    await meeting.measure('in a busy minute', () => meeting.act(), all),
+    await meeting.measure('in a quiet minute', () => {}, repetitions),
+    await meeting.measure('in a busy minute', () => meeting.act(), repetitions),
   ];
   meeting.fill();
   figures.push(
@@ -146,7 +147,7 @@ export async function bench(): Promise<Figure[]> {
     await meeting.measure('after the push server has restarted', () => meeting.closePushConnections()),
     await meeting.measure('after the SFU has restarted', () => service.server.sfu.restart()),
     await meeting.measure('when groups begin', () => meeting.openGroups()),
-    await meeting.measure('in groups', () => {}, all),
+    await meeting.measure('in groups', () => {}, repetitions),
   );
   void meeting.host.groups.endMeetingGroup();
   await time.advance(GROUP_END_NOTICE_MS);

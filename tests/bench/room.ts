@@ -83,7 +83,7 @@ function watchOpening(page: Page): Promise<{ opened: number; tasks: number[] }> 
 }
 
 /**
- * Measures frame times with 500 members, 50 changes per second and the own camera on, on a CPU that is six times
+ * Measures frame times with 500 members, 50 changes per second and the user's camera on, on a CPU that is six times
  * slower.
  */
 async function frameTimes(browser: Browser, url: string): Promise<Figure[]> {

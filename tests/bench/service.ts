@@ -9,16 +9,16 @@ const changes = 20;
 /** Measures how long a push message takes to reach 1,000 connected members. */
 export async function bench(): Promise<Figure[]> {
   const service = fork('service/main.ts', { env: { ...process.env, PORT: '0' }, stdio: 'pipe' });
-  const [said] = await once(service.stdout!, 'data');
-  const at = { url: /http:[^ ]+(?=\/)/.exec(said)![0] };
+  const [output] = await once(service.stdout!, 'data');
+  const server = { url: /http:[^ ]+(?=\/)/.exec(output)![0] };
 
-  const host = await Person.signIn(at, 1);
+  const host = await Person.signIn(server, 1);
   await host.join('10000001');
   const started = performance.now();
   const others: Person[] = [];
   for (let first = 1; first < people; first += 50) {
     const group = Array.from({ length: Math.min(50, people - first) }, async (_, index) => {
-      const person = await Person.signIn(at, ((first + index) % 11) + 2);
+      const person = await Person.signIn(server, ((first + index) % 11) + 2);
       await person.join('10000001', { username: `参会人${first + index}` });
       return person;
     });

@@ -9,7 +9,8 @@ const SLOW_NETWORK = { offline: false, latency: 300, downloadThroughput: 125_000
 const STARTS = 9;
 
 /**
- * Measures several times when `seen` returns a time, each time in a new browser context that `slow` has slowed down.
+ * Opens the application several times, each time in a new browser context that `slow` has slowed down. `seen` runs in
+ * the page, and returns the time to measure once it is known.
  */
 async function measure(
   name: string,

@@ -33,14 +33,14 @@ const fill = (page: Page) =>
     for (let id = 0; id < count; id++) {
       const [x, y] = [(id % 50) / 60, Math.floor(id / 50) / 50];
       const points = Array.from({ length: 60 }, (_, at) => [x + at / 3000, y + Math.sin(at / 5) / 100]);
-      const object = {
+      const drawing = {
         id: `${id}`,
         tool: 'pencil',
         colour: `hsl(${60 + (id % 240)},80%,50%)`,
         width: 0.003,
         points,
       };
-      changeObject(JSON.stringify({ operation: 'added', memid: 'somebody', object }));
+      changeObject(JSON.stringify({ operation: 'added', memid: 'somebody', object: drawing }));
     }
   }, DRAWINGS);
 

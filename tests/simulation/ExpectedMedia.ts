@@ -8,7 +8,7 @@ export type Media = (typeof media)[number];
  * never.
  */
 export class ExpectedMedia {
-  /** What the user has switched on, and nobody has switched off since. */
+  /** What the user has switched on, and neither the user nor the host has switched off since. */
   readonly wanted = new Set<Media>();
   /** When the user last switched their devices on. */
   readonly turnedOnAt = { mic: 0, camera: 0 };
@@ -21,9 +21,9 @@ export class ExpectedMedia {
   /** The last value of the setting that the service has sent. */
   isMuteAll?: number;
 
-  join(wishes: readonly Media[], now: number) {
+  join(devicesOn: readonly Media[], now: number) {
     this.wanted.clear();
-    for (const wish of wishes) this.wanted.add(wish);
+    for (const device of devicesOn) this.wanted.add(device);
     Object.assign(this.turnedOnAt, { mic: now, camera: now });
   }
 

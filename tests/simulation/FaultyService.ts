@@ -25,7 +25,7 @@ type ResponseFault = keyof typeof MEMBER_LIST_FAULTS;
 for (const fault of Object.keys(MEMBER_LIST_FAULTS)) neverHappened.add(`request ${fault}`);
 for (const fault of Object.keys(PUSH_FAULTS)) neverHappened.add(`push ${fault}`);
 
-/** How often a member list may lack the user at most. */
+/** The shortest time between two member lists that lack the user. */
 const INCOMPLETE_INTERVAL_MS = 60_000;
 const MAX_STALENESS_MS = 15_000;
 /** Each call returns a new promise, because a shared one would keep everything in memory that waits for it. */

@@ -14,7 +14,6 @@ export class SimulatedDevice {
   name: string;
   #loadCount = 0;
   #page;
-  /** When the latest requests were sent. */
   #requestTimes: number[] = [];
 
   constructor(

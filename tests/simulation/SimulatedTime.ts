@@ -50,9 +50,12 @@ export class DeviceTime implements TimeSource {
     const at = this.elapsed() + ms;
     const timer: { handle?: unknown } = {};
     const wait = (left: number) => {
-      timer.handle = this.time.setTimer(() => (this.#due ? this.#due.timers.push(ring) : ring()), left);
+      timer.handle = this.time.setTimer(
+        () => (this.#due ? this.#due.timers.push(runIfDue) : runIfDue()),
+        left,
+      );
     };
-    const ring = () => {
+    const runIfDue = () => {
       const left = at - this.elapsed();
       if (!this.#timers.has(timer)) return;
       if (left >= 1) return wait(left);

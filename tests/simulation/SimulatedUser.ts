@@ -35,7 +35,7 @@ const RECORDING_STARTED = '本场会议已开启云录制';
 
 const isMove = (event: string) => event.startsWith('require.join_') || event === 'require.kickout';
 
-/** A user with one device, and what has to be true for them. */
+/** A simulated user with one device, and what the checks expect of their application. */
 export class SimulatedUser {
   name = '';
   readonly device: SimulatedDevice;
@@ -183,10 +183,10 @@ export class SimulatedUser {
   }
 
   /** Joins the simulated meeting, or `another` one. */
-  join(password: string, wishes: readonly Media[], another?: string) {
+  join(password: string, devicesOn: readonly Media[], another?: string) {
     const { log, time, instant } = this.simulation;
     const { wanted } = this.expectedMedia;
-    this.expectedMedia.join(wishes, time.elapsed());
+    this.expectedMedia.join(devicesOn, time.elapsed());
     this.isJoining = true;
     const { application } = this.device;
     const { meetingManager, setJoinDevices } = application;
@@ -242,7 +242,7 @@ export class SimulatedUser {
     const isAtHome = !this.device.application.meetingManager.current.peek();
     if (isMove(event)) {
       this.#latestMove = message.sid;
-      // these services tell waiting users nothing else, so the client can't notice that the message was lost
+      // with these variants, waiting users get no other information, so the client can't notice that the message was lost
       const isUnlisted = variants.has('newMemid') || variants.has('unlistedWaiting');
       const isWaiting = this.place?.member.mem_type === MemType.waiting;
       this.hasPendingMove = event === 'require.kickout' ? isUnlisted && isWaiting : isAtHome || isUnlisted;

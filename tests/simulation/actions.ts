@@ -286,9 +286,9 @@ export function runAction(user: SimulatedUser, password: string, random: SeededR
   if (user.device.time.isAsleep) return undefined;
   if (!meeting || meeting.stage.peek().name === 'over') {
     if (user.isJoining) return undefined;
-    const wishes: Media[] = media.filter((what) => what !== 'screen' && random.below(2));
-    user.join(password, wishes);
-    return `joins with ${wishes.join(' and ') || 'nothing'} on`;
+    const devicesOn: Media[] = media.filter((what) => what !== 'screen' && random.below(2));
+    user.join(password, devicesOn);
+    return `joins with ${devicesOn.join(' and ') || 'nothing'} on`;
   }
   if (meeting.stage.peek().name === 'connecting') {
     if (random.below(3)) return undefined;

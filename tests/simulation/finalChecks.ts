@@ -164,9 +164,9 @@ function checkOwnMedia(user: SimulatedUser, { room, member }: Place, report: Rep
 
 /** Returns at which step between two members the media stop. */
 function findMediaGap({ server, relay }: FaultyService, room: string, from: string, to: string, what: Media) {
-  const now = (id: string) =>
+  const currentPeer = (id: string) =>
     server.sfu.peersOf(room, id).find((peer: Peer) => peer.room.peers.get(id) === peer);
-  const [sender, receiver] = [now(from), now(to)];
+  const [sender, receiver] = [currentPeer(from), currentPeer(to)];
   if (!sender || !receiver) return `the SFU has no ${sender ? 'receiver' : 'sender'}`;
   const kindOf = { mic: 'audio', camera: 'video', screen: 'video' };
   const publication = [...sender.publications.values()].find(

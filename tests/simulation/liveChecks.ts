@@ -60,7 +60,8 @@ function* findPrivacyErrors(
 }
 
 /**
- * Checks the state every second until it is stopped. Unless the simulation `hasFaults`, every error has to end soon.
+ * Checks the state every second, until the returned function is called. Privacy is always checked. Without faults,
+ * each application also has to show the state of the service soon after each change.
  */
 export function startLiveChecks(
   { time, log, service }: Simulation,

@@ -12,7 +12,7 @@ import { SimulationLog } from './SimulationLog';
 const MINUTE = 60_000;
 setMaxListeners(0);
 
-test('all members stay in a meeting of three hours with groups, outages and sign-ins of two minutes', async () => {
+test('all members stay in a three-hour meeting although their networks fail and their sign-ins expire', async () => {
   const seed = 1;
   seedGlobalRandom(seed);
   const time = new SimulatedTime();

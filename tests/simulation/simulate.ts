@@ -90,7 +90,7 @@ class SimulatedMeeting implements Simulation {
     this.instant = random.below(4) ? undefined : { confid: '60000001', settings: this.#settings };
   }
 
-  /** Half of the services have most of the variants, and the others none. */
+  /** In half of the simulations, the service has most of the variants, and otherwise none. */
   #pickVariants(): Variant[] {
     const random = new SeededRandom(this.seed, 'variants');
     const all = random.below(2) ? (Object.keys(variantDescriptions) as Variant[]) : [];
@@ -213,7 +213,7 @@ class SimulatedMeeting implements Simulation {
     return random;
   }
 
-  /** Half of the hosts do this. */
+  /** Runs a step of the meeting's host, in half of the simulations. */
   #runHostStep(name: string, run: (host: SimulatedUser) => string) {
     this.#runStep(name, (random) => {
       const host = this.#users.find((user) => user.isInMeeting && user.meeting!.selfMember.isHost);

@@ -2,7 +2,7 @@ import * as v from 'valibot';
 
 /** The schemas of the fields in the SFU's JSON. Numbers and strings are not converted. */
 
-/** Without line breaks, because the strings are written into SDP, where a new line would be another attribute. */
+/** A string without line breaks, because it is written into SDP, where a new line would be another attribute. */
 export const text = v.pipe(v.string(), v.regex(/^[^\r\n]*$/));
 export const integer = v.pipe(v.number(), v.integer());
 export const anyMap = v.record(v.string(), v.unknown());

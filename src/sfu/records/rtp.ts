@@ -3,8 +3,8 @@ import { anyMap, integer, optional, text } from './fields';
 
 /**
  * The SFU's JSON records about media. `v.parse(RtpParameters, json)` throws if a field is missing or has another type.
- * The write functions below return the format that the SFU expects: all keys are present, with `null` for a missing
- * value.
+ * The `write` functions of this module return the format that the SFU expects: all keys are present, with `null` for a
+ * missing value.
  */
 
 export const MediaKind = v.picklist(['audio', 'video']);
