@@ -47,7 +47,7 @@ function AttendanceCell({ visit, visits, isOpen, toggle }: AttendanceRow & { tog
       class={styles.cell}
       aria-expanded={canOpen ? isOpen : undefined}
       aria-disabled={!canOpen}
-      style={{ scrollMarginBottom: `calc(${expandedHeight} * var(--dh))` }}
+      style={{ scrollMarginBottom: `calc(${expandedHeight} * var(--dh) + var(--safe-bottom))` }}
       onClick={({ currentTarget }) => canOpen && press(currentTarget)}
     >
       {isFirst && (
