@@ -44,8 +44,8 @@ export interface Presence {
   /** The member has left, but may join again as the same member. */
   isSuspended?: boolean;
   /**
-   * `true` if the host has muted this member since "mute all" last changed, `false` if the host has asked them to speak,
-   * and otherwise `undefined`.
+   * `true` if the host has muted this member since "mute all" last changed, `false` if the host has asked them to
+   * speak, and otherwise `undefined`.
    */
   muted?: boolean;
   /** The host has muted the member, but the microphone is still on, for example because the client is offline. */

@@ -2,7 +2,10 @@ import { serveStatic } from '@hono/node-server/serve-static';
 import { Hono } from 'hono';
 import { compress } from 'hono/compress';
 
-/** Serves a build with the headers that `docs/real-servers.md` requires. `policy` is the Content-Security-Policy, if any. */
+/**
+ * Serves a build with the headers that `docs/real-servers.md` requires. `policy` is the Content-Security-Policy, if
+ * any.
+ */
 export const serveApplication = (folder: string, policy: string) =>
   new Hono().use(compress()).get(
     '*',

@@ -21,7 +21,9 @@ const isOwner = address.get('owner') === '1';
 
 /** Line widths are in pixels of a board whose longer side has this length. */
 const REFERENCE_SIZE = 1000;
-/** A viewer's finished drawing stays on the overlay for this time. Then the shared image behind it shows the drawing. */
+/**
+ * A viewer's finished drawing stays on the overlay for this time. Then the shared image behind it shows the drawing.
+ */
 const SHARE_DELAY_MS = 1000;
 
 const canvases = [...document.querySelectorAll('canvas')];

@@ -6,7 +6,7 @@ import type { Source } from './sources';
 
 const log = logger('OwnMedia');
 
-/** Opens the microphone and the camera while the client is still joining, so that it can send them as soon as it has. */
+/** Opens the microphone and the camera while the client is still joining the room, so that others see them sooner. */
 export class EarlyCaptures {
   readonly #captures = new Map<
     Source,

@@ -150,7 +150,9 @@ test('keeps microphone and share on if the camera breaks the peer connection', a
 
 const joinsOf = (name: string) => sentBy(name).filter(({ text }) => text.includes('"method":"join"'));
 
-/** Li receives audio, video and share of Zhang. `all` waits for new media of each, `reconnects` counts their reconnects. */
+/**
+ * Li receives audio, video and share of Zhang. `all` waits for new media of each, `reconnects` counts their reconnects.
+ */
 async function zhangAndLi() {
   const li = await enter('li');
   const zhang = await enter('zhang', { microphoneOn: true, cameraOn: true });

@@ -21,7 +21,9 @@ export function lowerUnwatchedCamera(
     else if (unwatchedId.value === producerId) unwatchedId.value = undefined;
   };
   events.on('subscribedStatus', update, abortSignal);
-  /** While disconnected, the client would miss that a member subscribes again, so the camera returns to normal quality. */
+  /**
+   * While disconnected, the client would miss that a member subscribes again, so the camera returns to normal quality.
+   */
   const stopReset = effect(() => {
     if (!connected.value) unwatchedId.value = undefined;
   });

@@ -12,7 +12,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Joins a room, from another one if that is given. */
+/** Joins a room. With `from`, the user moves there from another room. */
 const joinRoom = (uuid: string, from?: Meeting, join_type = JoinType.join) => {
   const reply = { conf: { uuid }, join_param: { join_type } };
   if (!from) return joinWith(reply).switcher.room.value!;
@@ -24,7 +24,7 @@ const receive = ({ chat }: Meeting, msg: string, msg_to_type = MemType.meeting) 
 const shownTexts = ({ chat: { meetingChatList, waitingChatList } }: Meeting) =>
   [meetingChatList, waitingChatList].map((list) => list.value.map(({ content }) => content?.msg).join(' '));
 
-test('keeps the chat of each room, but clears it on the way into or out of the waiting room; keeps the draft', () => {
+test('keeps the draft and the chat of each room, but clears the chats when the user enters or leaves the waiting room', () => {
   const main = joinRoom('M');
   receive(main, '一');
   receive(main, '等', MemType.waiting);

@@ -53,26 +53,29 @@ test('ignores a double press, and keeps what was typed after the first one', asy
 test.each([
   ['一二三', '一新 一二新 一二三新'],
   ['三一二', '三新 一三新 一二三新'],
-])('returns failed texts (%s) in their order before what was typed since', async (order, seen) => {
-  const finish: Record<string, (isSent: boolean) => void> = {};
-  for (const text of '一二三') {
-    type(text);
-    press('A', () => new Promise((done) => (finish[text] = done)));
-    await time.advance(600);
-  }
-  type('新', 'B');
-  const texts: string[] = [];
-  for (const text of order) {
-    finish[text]!(false);
-    await time.advance(0);
-    texts.push(draft.text.value.replaceAll('\n', ''));
-  }
-  expect(texts.join(' ')).toBe(seen);
-  expect(draft.text.value).toBe('一\n二\n三\n新');
-  expect(press('B')).toBe(false);
-});
+])(
+  'puts failed texts back before newer ones, in their original order (failed in the order %s)',
+  async (order, seen) => {
+    const finish: Record<string, (isSent: boolean) => void> = {};
+    for (const text of '一二三') {
+      type(text);
+      press('A', () => new Promise((done) => (finish[text] = done)));
+      await time.advance(600);
+    }
+    type('新', 'B');
+    const texts: string[] = [];
+    for (const text of order) {
+      finish[text]!(false);
+      await time.advance(0);
+      texts.push(draft.text.value.replaceAll('\n', ''));
+    }
+    expect(texts.join(' ')).toBe(seen);
+    expect(draft.text.value).toBe('一\n二\n三\n新');
+    expect(press('B')).toBe(false);
+  },
+);
 
-test('returns a failed text only after the input method has finished and its text was sent', async () => {
+test('puts a failed text back only after the input method has finished and its text was sent', async () => {
   type('一');
   press('A', async () => false);
   draft.setComposing(true);

@@ -97,7 +97,7 @@ test('loads the members of other rooms while a view shows them, and again after 
   expect(groups.everybody.value).toHaveLength(2);
 });
 
-test("uses only the current room's members before a discussion, and follows their groups", () => {
+test("before the groups start, shows only the current room's members, and updates their groups", () => {
   const { members } = meetingWithGroups({}, GroupState.created);
   const { shown, stop } = openGroupList(meeting);
   expect(shown.members).toBe('A  self');
@@ -118,7 +118,7 @@ test("keeps the host's broadcasts in all rooms until the user closes them", () =
   expect(aMeeting({}, undefined, next.meetingSession).groups.broadcast.value).toBeUndefined();
 });
 
-test('a host inside a group sends broadcasts to all rooms, and ends the discussion for all', () => {
+test('a host inside a group can send broadcasts to all rooms, and end all groups', () => {
   meeting = aMeeting({ conf: { uuid: 'G1', conf_type: 5, group: { master_uuid: 'U' } } });
   void meeting.groups.meetingGroupSendBroadcast('三点前回来');
   void meeting.groups.endMeetingGroup();
@@ -148,7 +148,7 @@ test.each([
   ['can move from another group', { group_uuid: 'G1' }, GroupState.running, {}, 'G1', true],
   ['joins their own group without a request', { group_uuid: 'G2' }, GroupState.running, {}, undefined, true],
   ["doesn't join it if the service rejects that", {}, GroupState.running, REJECTED, 'U', false],
-  ['joins it later if no discussion is running', {}, GroupState.created, {}, 'U', false],
+  ['joins it later if the groups have not started', {}, GroupState.created, {}, 'U', false],
 ] as const)('a user who chooses a group %s', async (_, self, state, response, form, isJoining) => {
   meetingWithGroups(self, state);
   const join = vi.spyOn(meeting, 'joinMeetingGroupDiscussion').mockResolvedValue();
@@ -167,7 +167,7 @@ test.each([
   [GroupState.ended, false],
   [GroupState.created, false],
 ])(
-  'offers to choose a group only while the discussion of the current one is running: state %i',
+  'a user in a group can choose another one only while the groups are running (state %i)',
   (state, isOffered) => {
     const conf = { conf_type: 5, settings: { is_allow_group_select: 1 } };
     meeting = aMeeting({ conf: { ...conf, group: { state, group_list_info: list } } });

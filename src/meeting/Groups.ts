@@ -22,8 +22,8 @@ import { groupToJoin, mustChooseGroup, ownGroup, splitIntoGroups } from './rules
 const GROUPS_TIMEOUT_MS = 5000;
 
 /**
- * `unStart`: the user is in the main meeting, and no discussion is running. `groupOut`: one is running. `groupIn`: the
- * user is in a group.
+ * `unStart`: the user is in the main meeting, and the groups haven't started. `groupOut`: the user is in the main
+ * meeting while the groups are running. `groupIn`: the user is in a group.
  */
 export type MeetGroupState = 'unStart' | 'groupOut' | 'groupIn';
 
@@ -74,9 +74,9 @@ export class Groups {
     this.meeting.meetingSession.hostInvitations.value.flatMap((uuid) => this.getGroupInfo(uuid) ?? []),
   );
   readonly getSelfGroupInfo = computed(() => ownGroup(this.#facts.value));
-  /** The user's group while a discussion is running. `undefined` for the host. */
+  /** The user's group while the groups are running. `undefined` for the host. */
   readonly isNeedShowJoinGroupDiscussion = computed(() => groupToJoin(this.#facts.value));
-  /** The user is in a group whose discussion has ended. */
+  /** The user is still in a group, but the groups have ended. */
   readonly isGroupOver = computed(
     () =>
       !this.isMainMeeting.value &&
@@ -104,7 +104,7 @@ export class Groups {
     if (!main.ok || !main.value.group || this.meeting.isLeaving) return;
     this.#setRecord(main.value.group);
     const { state, group_list_info } = this.group.value;
-    if (wasRunning && state === GroupState.ended) this.endDiscussion();
+    if (wasRunning && state === GroupState.ended) this.markEnded();
     // the host has replaced the groups
     const isReplaced = group_list_info.length > 0 && !this.getGroupInfo(this.meeting.uuid);
     if (state === GroupState.running && isReplaced) void syncMembership(this.meeting, 'room ended');
@@ -158,7 +158,7 @@ export class Groups {
   changeMeetingGroupName = (group_name: string, group_uuid: string) =>
     groups.httpEditMeetingGroup({ ...this.meeting.actor, group_name, group_uuid });
 
-  /** Assigns the user to a group. If a discussion is running, they join it. */
+  /** Assigns the user to a group. If the groups are running, the user also joins it. */
   joinGroup = async (group: MeetGroupInfo): Promise<Outcome<unknown>> => {
     const { memid, group_uuid } = this.meeting.selfMember;
     const outcome =
@@ -170,7 +170,7 @@ export class Groups {
     return outcome;
   };
 
-  /** Moves the user to the main meeting. Only the host loses their group by that. */
+  /** Moves the user to the main meeting. Members stay assigned to their group, but the host doesn't. */
   leaveGroup = async (): Promise<Outcome<unknown>> => {
     const { memid, group_uuid, isHost } = this.meeting.selfMember;
     const unassigned =
@@ -192,14 +192,14 @@ export class Groups {
   meetingGroupSend = () =>
     groups.httpMeetingGroupInviteHost({ ...this.#mainActor, group_uuid: this.meeting.uuid });
 
-  /** The discussion has started or ended. */
-  changeDiscussion(change: MeetGroup) {
+  /** The groups have started or ended. */
+  changeState(change: MeetGroup) {
     this.clearHostInvitations();
     this.#change(change);
   }
 
-  endDiscussion() {
-    this.changeDiscussion({ state: GroupState.ended });
+  markEnded() {
+    this.changeState({ state: GroupState.ended });
     this.meeting.events.emit('MeetingGroupOrGroupMemberChange');
   }
 

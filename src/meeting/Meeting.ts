@@ -60,8 +60,9 @@ export interface JoinOptions extends MediaOptions {
 }
 
 /**
- * One stay in a room: the main meeting, a breakout group or the waiting room. Each join creates a new object, so that a
- * response for an earlier room can't change the current one. `meetingSession` has the state that all rooms share.
+ * The room that the user is in: the main meeting, a breakout group or the waiting room. Each join creates a new object,
+ * so that a response for an earlier room can't change the current one. `meetingSession` has the state that all rooms
+ * share.
  */
 export class Meeting {
   readonly uuid: string;
@@ -141,7 +142,7 @@ export class Meeting {
     return this.joinReply.join_param?.join_type === JoinType.waitingRoom;
   }
 
-  /** The room and the own member, as most requests name them. */
+  /** The ids of the room and the user, which most requests contain. */
   get actor() {
     return { uuid: this.uuid, operator: this.selfMember.memid };
   }
@@ -170,8 +171,9 @@ export class Meeting {
   }
 
   /**
-   * The host's order to wait may be out of date, for example if this device slept while the host moved the user back.
-   * So the service is asked first: it may end the membership once it learns that the user has left the meeting.
+   * The push message that moved the user here may be out of date. Example: this device slept while the host moved the
+   * user back. So the client first asks the service where the user is. If it reported the waiting room at once, the
+   * service might take that as leaving the meeting.
    */
   async #startWaiting() {
     this.#arrive('waitingRoom');
@@ -254,8 +256,10 @@ export class Meeting {
     this.changeInfo({ settings: { ...before, ...changed } });
     // the service may push all settings when one has changed, which doesn't mute everyone again
     const { is_mute_all, is_allow_unmute_self, ...others } = changed;
-    const isOfOthers = Object.entries(others).some(([key, value]) => before[key as keyof Settings] !== value);
-    if (is_mute_all === undefined || (is_mute_all === before.is_mute_all && isOfOthers)) return;
+    const haveOthersChanged = Object.entries(others).some(
+      ([key, value]) => before[key as keyof Settings] !== value,
+    );
+    if (is_mute_all === undefined || (is_mute_all === before.is_mute_all && haveOthersChanged)) return;
     this.roomState.isMuteAllApplied = false;
     this.applyMuteAll();
     if (this.selfMember.isHost) void this.#recheckMuteAll();
@@ -334,7 +338,10 @@ export class Meeting {
     this.#enterWaitingRoom(reply, '主持人将您移至等待室');
   }
 
-  /** The reply with which the user joins the waiting room, which belongs to the main meeting. */
+  /**
+   * A join reply for the waiting room, made from the one of this room, so that the user can enter without a request.
+   * The waiting room belongs to the main meeting.
+   */
   get waitingRoomReply(): CreateMeetSucModel {
     const { mainUuid: uuid = '' } = this.groups;
     const conf = { ...this.meetingSession.roomState(uuid).details.value, uuid };

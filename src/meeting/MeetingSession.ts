@@ -27,8 +27,9 @@ export class RoomState {
   readonly invitees = signal<readonly Invitee[]>([]);
   /** The room system that is being called. */
   readonly roomCall = signal<RoomCall | undefined>(undefined);
-  /** The user has accepted the running cloud recording, or the recordings on members' devices. */
+  /** The user has accepted that the meeting is recorded in the cloud. */
   readonly acceptedCloudRecording = signal(false);
+  /** The user has accepted that members record the meeting on their devices. */
   readonly acceptedLocalRecording = signal(false);
 
   constructor() {
@@ -49,7 +50,8 @@ export class MeetingSession {
   /** All member ids that the user has had so far. A push message for an earlier one is out of date. */
   readonly ownMemids: Set<string | undefined>;
   /**
-   * Whether the service lists waiting users to themselves. Some services don't. `undefined` as long as that is unknown.
+   * Whether the member list that a waiting user gets contains the user. That depends on the service. `undefined` as
+   * long as it is unknown.
    */
   listsWaitingUser?: boolean;
 

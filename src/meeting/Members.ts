@@ -32,7 +32,7 @@ function stableList(compute: () => readonly Member[]): ReadonlySignal<readonly M
 
 /** The members of the current room, their order, and the member in the main view. */
 export class Members {
-  /** The own member. It exists before the member list is loaded. */
+  /** The user. This member exists before the member list is loaded. */
   readonly selfMember: Member;
 
   /** In order of arrival, or in the order to which the user has dragged them. */
@@ -157,7 +157,7 @@ export class Members {
     });
   }
 
-  /** These members have started sharing after all others. */
+  /** Notes that these members have started to share later than all others. */
   shareLast(memids: readonly string[]) {
     for (const memid of memids) {
       const member = this.getMemberModel(memid);
@@ -246,7 +246,7 @@ export class Members {
     );
   }
 
-  /** The own member stays in the list even if the service doesn't list them. */
+  /** Replaces the list. The user stays in it even if the service doesn't list them. */
   #setMembers(members: readonly Member[]) {
     batch(() => {
       this.#members.value = members.includes(this.selfMember) ? members : [...members, this.selfMember];

@@ -4,7 +4,7 @@ import type { ChatDataModel } from '../api/records/member';
 import { anySignal } from '../core/abortSignals';
 import { clock } from '../core/clock';
 
-/** How long to wait until the push channel returns an own message. */
+/** How long to wait until the push channel returns a message that the user has sent. */
 const ECHO_TIMEOUT_MS = 3000;
 
 type Show = (message: ChatDataModel) => void;
@@ -17,8 +17,8 @@ interface SentMessage {
 }
 
 /**
- * Own chat messages that the push channel has not returned yet. A message that it returns was sent, even if the
- * response to the request was lost.
+ * The user's chat messages that the push channel hasn't returned yet. If it returns one, the message was sent, even if
+ * the response to the request was lost.
  */
 export class Outbox {
   readonly #awaited = new Set<SentMessage>();
@@ -52,8 +52,8 @@ export class Outbox {
   }
 
   /**
-   * Returns whether a received message is one of these. Of several with the same text, it is the first that isn't shown
-   * yet. The service may have changed the text, for example by masking words.
+   * Returns whether a received message is one that the user has sent. If several have the same text, it is the first
+   * that isn't shown yet. The service may have changed the text, for example by masking words.
    */
   matchReceived(message: ChatDataModel): boolean {
     const sent = [...this.#awaited].filter((one) => one.message.sender === message.sender);

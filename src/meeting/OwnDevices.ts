@@ -8,8 +8,9 @@ import { outputName, speakerButton } from './rules/speaker';
 export class OwnDevices {
   readonly isOpenMic = computed(() => !this.#own.isMyAudioMuted.value);
   readonly isOpenCamera = computed(() => this.#own.cwebcam.value !== undefined);
-  /** Whether the user wants it on. It may still be starting. */
+  /** Whether the user wants the microphone on. It may still be starting. */
   readonly isMicWanted = computed(() => this.#own.wanted.mic.value);
+  /** Whether the user wants the camera on. It may still be starting. */
   readonly isCameraWanted = computed(() => this.#own.wanted.webcam.value);
 
   readonly audioOutputType = computed(() => this.#devices.audioOutputType.value);

@@ -75,8 +75,9 @@ export class RoomSwitcher {
   }
 
   /**
-   * Joins the meeting again from its waiting room. The host may have removed the user, and the push message was lost,
-   * or they may still be waiting and the service doesn't list them. Only a new join tells.
+   * Joins the meeting again from its waiting room, because the service doesn't list the user. Either the host has
+   * removed them, and the push message was lost, or this service never lists waiting users. The response to a new join
+   * tells.
    */
   async joinAgain(from: Meeting) {
     // each join replaces the member of the previous one

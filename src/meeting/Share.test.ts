@@ -24,8 +24,8 @@ test.each([
 });
 
 test.each([
-  ['ends the own share if the service goes on not listing it', 0, ['共享已结束']],
-  ['keeps the own share if only an old list lacked it', 1, []],
+  ["ends the user's share if the service doesn't list it for some time", 0, ['共享已结束']],
+  ["keeps the user's share if only an outdated list lacked it", 1, []],
 ])('%s', async (_, share_status, expected) => {
   AppConfig.api = 'http://localhost';
   const time = new TestTime();
@@ -41,7 +41,7 @@ test.each([
   expect(notices).toEqual(expected);
 });
 
-test('lists the own share as ended if the service ended it while it started', async () => {
+test("lists the user's share as ended if the service ended it while it was starting", async () => {
   const { roomClient, members, selfMember, share } = aMeeting();
   const { own } = roomClient.engine;
   const startShareScreen = async () => {

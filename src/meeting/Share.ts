@@ -12,10 +12,10 @@ import { reload } from './reload';
 import { withRetry } from './retry';
 import { shareAuthority } from './rules/share';
 
-/** The own share may be missing in the list for so long, while push messages about its start are on the way. */
+/** The member list may lack the user's new share for this time, until the push message about its start arrives. */
 const UNLISTED_TIMEOUT_MS = 5000;
 
-/** `localWindows` is the own share of images, such as the whiteboard. */
+/** `localWindows`: the user shares images, such as the whiteboard. */
 export type MVMeetingShareState = 'none' | 'remote' | 'localScreenSharing' | 'localWindows';
 
 const isScreen = (appData: object) =>
@@ -54,7 +54,7 @@ export class Share {
     return this.meeting.roomClient.engine.own;
   }
 
-  /** Whether a new share ends the one before. */
+  /** Whether a new share ends the previous one. */
   get #isExclusive() {
     return !!this.meeting.settings.value.share_priviledge_type;
   }
@@ -82,13 +82,13 @@ export class Share {
     await this.#own.stopShare();
   }
 
-  /** Reports the end of the own share if the service still lists it, for example because the media room was lost. */
+  /** Reports the end of the user's share if the service still lists it, for example because the media room was lost. */
   reportMissedEnd() {
     const isStillListed = this.meeting.selfMember.share_status !== 0 && !this.isWanted.value;
     if (isStillListed) void this.#own.publishPrepared(sources.screen, true);
   }
 
-  /** The own share is sent, but the service doesn't list it, so other members don't see it. */
+  /** The client sends the user's share, but the service doesn't list it, so other members don't see it. */
   readonly #isUnlisted = computed(
     () =>
       this.#own.cscreen.value !== undefined &&
@@ -97,8 +97,8 @@ export class Share {
   );
 
   /**
-   * Ends the own share if the service goes on not listing it. Example: another member took over and stopped, and both
-   * push messages were lost.
+   * Ends the user's share if the service doesn't list it for some time. Example: another member took over and stopped,
+   * and both push messages were lost.
    */
   followListing(abortSignal: AbortSignal) {
     const check = async (whileUnlisted: AbortSignal) => {
@@ -112,23 +112,23 @@ export class Share {
     );
   }
 
-  /** Another member has ended the own share. */
+  /** Another member has ended the user's share. */
   endByOthers() {
     if (!this.isWanted.value) return;
     void this.stopSharing();
     this.meeting.tell('共享已结束');
   }
 
-  /** Ends the own share if another member has started a later one, unless several may share at a time. */
+  /** Ends the user's share if another member has started a later one, unless several may share at a time. */
   yieldToLaterShare() {
     const { share_status, shareNumber } = this.meeting.selfMember;
-    // the service may already list the own share as ended
+    // the service may already list the user's share as ended
     const isOn = share_status !== 0 || this.#own.cscreen.peek() !== undefined;
     const isTaken = isOn && this.#others.value.some((other) => other.shareNumber > shareNumber);
     if (isTaken && this.#isExclusive) this.endByOthers();
   }
 
-  /** Lets the viewers of the own share draw on it, or not. */
+  /** Allows or forbids viewers to draw on the user's share. */
   viewersEditAnnotation = (isAllowed: boolean) =>
     httpMeetingShareViewersEditAnnotation({ ...this.meeting.actor, isAllowed });
 
@@ -142,7 +142,7 @@ export class Share {
   }
 
   /** Resolves once no drawing for this member is queued. */
-  areDrawingsSent = (memid: string) => this.#queueFor(memid)(async () => {});
+  whenDrawingsSent = (memid: string) => this.#queueFor(memid)(async () => {});
 
   #queueFor(memid: string): InTurn {
     const inTurn = this.#drawings.get(memid) ?? queue();

@@ -156,7 +156,7 @@ function followEngine(meeting: Meeting) {
       const device = { ...names, memid: selfMember.memid, device: DEVICE_TYPE, version: AppConfig.version };
       clock.after(DEVICE_REPORT_DELAY_MS, () => void httpUpdateMediaDevice(device), reports.next());
     }),
-    // the push message about the own camera may get lost
+    // the push message about the user's camera may get lost
     effect(() => {
       const isOpen = own.cwebcam.value !== undefined;
       if (isOpen === selfMember.isCameraOpen) return;

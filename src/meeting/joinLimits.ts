@@ -26,7 +26,7 @@ const LAST = {
   silence: 2 * RECONNECT_TIMEOUT_MS,
   SFU: 2 * RECONNECT_TIMEOUT_MS,
   busy: RECONNECT_TIMEOUT_MS,
-  /** The service admitted the user and then removed them, perhaps because it received an earlier leave only then. */
+  /** The user has joined, but the service doesn't list them. Perhaps it received an earlier "leave" late. */
   missing: 10_000,
 };
 export const JOIN_RETRY_LIMITS_MS = {
@@ -35,6 +35,9 @@ export const JOIN_RETRY_LIMITS_MS = {
   /** Joining another room of the meeting. The user can return to the previous one. */
   other: { silence: 30_000, SFU: 10_000 },
   last: LAST,
-  /** Joining the room where the service lists the user although it has just rejected them. */
+  /**
+   * Joining a room that has just rejected the user, although the service still lists them there. The service gets time
+   * to correct one of the two.
+   */
   listed: { ...LAST, rule: 30_000, missing: 30_000 },
 } satisfies Record<string, RetryLimits>;

@@ -65,8 +65,9 @@ export const REMOVED = { result: 303012, msg: '您已被移出会议' };
 export const BUSY = { result: 500, msg: '系统繁忙' };
 export const OTHER_GROUP = { result: 303055, msg: '您不能加入该讨论组' };
 
-/** Member lists in which the user is waiting, or missing. */
+/** A member list in which the user is in the waiting room. */
 export const USER_WAITS = memberList({ ...SELF, mem_type: 3 });
+/** A member list without the user. */
 export const USER_MISSING = memberList({ memid: 'B', mem_type: 1 });
 
 export const MEETING = { uuid: 'U', accid: '', conf_type: 1, capacity: 9 };

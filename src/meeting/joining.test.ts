@@ -153,7 +153,7 @@ test.each([USER_MISSING, NOT_A_MEMBER])(
   },
 );
 
-test('joins again once from the waiting room, whatever finds the user missing', async () => {
+test('joins again from the waiting room only once, even if several lists lack the user', async () => {
   await joinUntil('waitingRoom', { '/participants': USER_MISSING });
   const joins: unknown[] = [];
   const admit = (input: Input) => {

@@ -21,7 +21,7 @@ export interface MeetingEvents {
   WhiteboardChange: string;
   /** Groups or their members have changed, so views load them again. */
   MeetingGroupOrGroupMemberChange: undefined;
-  /** A discussion has started, or the user was assigned to another group. The value is their group. */
+  /** The groups have started, or the user was assigned to another group. The value is the user's group. */
   MeetingGroupDiscussionStart: MeetGroupInfo | undefined;
   /** A group has invited the host. */
   MeetingGroupInviteHost: undefined;

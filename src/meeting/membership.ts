@@ -26,8 +26,7 @@ const log = logger('Membership');
 
 const END_RECHECK_DELAY_MS = 10_000;
 const JOIN_AGAIN_AFTER_MS = 60_000;
-/** The `status` of a running meeting. */
-const RUNNING = 1;
+const STATUS_RUNNING = 1;
 
 export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 
@@ -58,7 +57,7 @@ async function fetchMembership(meeting: Meeting, room = meeting.uuid): Promise<M
   return membership;
 }
 
-/** Whether the service lists the own member in the current room. */
+/** Whether the service lists the user in the current room. */
 export async function isListed({ uuid, selfMember, isInWaitingRoom, signal }: Meeting): Promise<boolean> {
   const list = await withTimeout(REQUEST_TIMEOUT_MS, signal, httpGetAllMemberData(uuid));
   const membership = list.ok && membershipIn(list.value.memlist ?? [], selfMember.memid);
@@ -75,14 +74,14 @@ export function membershipIn(records: readonly MemberDataModel[], memid: string)
 async function isOver({ signal }: Meeting, uuid: string | undefined): Promise<boolean> {
   const info = await withTimeout(REQUEST_TIMEOUT_MS, signal, httpGetMeetingInfo(uuid));
   if (!info.ok) return membershipByError(info.error) === 'over';
-  return (info.value.status ?? RUNNING) !== RUNNING;
+  return (info.value.status ?? STATUS_RUNNING) !== STATUS_RUNNING;
 }
 
 /**
  * Asks the service in which room the user is, beginning with the current one. Returns `undefined` if it doesn't say.
  * Later the answer may be another one, because lists can be out of date.
  */
-export async function locateUser(meeting: Meeting, trigger?: Trigger): Promise<Location | undefined> {
+export async function locateUser(meeting: Meeting, trigger?: Trigger): Promise<ListedPlace | undefined> {
   const { isMainMeeting, mainUuid } = meeting.groups;
   const here = trigger === 'room ended' ? 'over' : await fetchMembership(meeting);
   const isGone = here === 'missing' || (here === 'over' && !isMainMeeting.value);
@@ -110,7 +109,7 @@ async function locateInGroups({ uuid, groups, members, selfMember, signal }: Mee
 }
 
 /** Where the service lists the user. `inside` is the current room, `waiting` the waiting room, `missing` none. */
-type Location = keyof typeof CONFIRMATIONS;
+type ListedPlace = keyof typeof CONFIRMATIONS;
 
 /** Why the user may no longer be in the current room. */
 type Trigger = 'moved' | 'refused' | 'room ended' | 'media room closed';
@@ -126,7 +125,7 @@ export async function syncMembership(
   const { uuid, isInWaitingRoom } = meeting;
   const here = isInWaitingRoom ? 'waiting' : 'inside';
   let previous: string | undefined;
-  // the trigger counts as one
+  // the trigger counts as the first confirmation
   let confirmations = trigger ? 1 : 0;
   for (;;) {
     const found = await locateUser(meeting, trigger);
@@ -155,8 +154,8 @@ export async function syncMembership(
 }
 
 /**
- * Whether the user may still be waiting although the service doesn't list them. After some time, a new join has to
- * tell.
+ * Whether the user may still be waiting although the service doesn't list them. If it is unknown whether the service
+ * lists waiting users, the client joins again after some time to find out.
  */
 function mayWaitUnlisted({ arrivedAt, meetingSession: { listsWaitingUser } }: Meeting): boolean {
   return listsWaitingUser === undefined ? clock.now() - arrivedAt < JOIN_AGAIN_AFTER_MS : !listsWaitingUser;
@@ -178,8 +177,8 @@ export async function findEndedRoom(meeting: Meeting) {
   }
 }
 
-function moveTo(meeting: Meeting, location: Location, trigger?: Trigger) {
-  switch (location) {
+function moveTo(meeting: Meeting, place: ListedPlace, trigger?: Trigger) {
+  switch (place) {
     case 'inside':
       return meeting.hostRequireJoinMeeting(meeting.joinReplyFor(JoinType.join));
     case 'mainMeeting':

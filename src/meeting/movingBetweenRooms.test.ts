@@ -228,32 +228,35 @@ test('returns from the waiting room with the devices that were on before', async
 test.each<['inMeeting' | 'waitingRoom', string, object, object]>([
   ['waitingRoom', 'require.join_meeting', memberList(SELF), IN_MEETING],
   ['inMeeting', 'require.join_waiting_room', USER_WAITS, WAITING],
-])('a push message that moves the user (%s) works without the new room', async (name, event, list, stage) => {
-  await joinUntil(name, {
-    ...USER_INSIDE,
-    '/participants': name === 'inMeeting' ? memberList(SELF) : USER_WAITS,
-  });
-  respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/participants': list });
-  currentRoom().inbox.receive([{ event }]);
-  await time.advance(1000);
-  expect(currentRoom().stage.value).toEqual(stage);
-});
+])(
+  'asks the service where the user is if a push message moves them (%s), but names no room',
+  async (name, event, list, stage) => {
+    await joinUntil(name, {
+      ...USER_INSIDE,
+      '/participants': name === 'inMeeting' ? memberList(SELF) : USER_WAITS,
+    });
+    respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/participants': list });
+    currentRoom().inbox.receive([{ event }]);
+    await time.advance(1000);
+    expect(currentRoom().stage.value).toEqual(stage);
+  },
+);
 
 test.each([
-  ['inMeeting', 'an earlier one: ignored', 'former', USER_MISSING, IN_MEETING, 'self'],
-  ['inMeeting', 'a new one: followed', 'new', USER_MISSING, WAITING, 'new'],
+  ['inMeeting', 'ignores it if it names an earlier member id', 'former', USER_MISSING, IN_MEETING, 'self'],
+  ['inMeeting', 'follows it if it names a new member id', 'new', USER_MISSING, WAITING, 'new'],
   [
     'inMeeting',
-    'another one, but the current one is still listed: ignored',
+    'ignores it if it names another member id, but the service still lists the current one',
     'old',
     memberList(SELF),
     IN_MEETING,
     'self',
   ],
-  ['waitingRoom', 'an earlier one: ignored', 'former', NOT_A_MEMBER, WAITING, 'self'],
-  ['waitingRoom', 'a new one: followed', 'new', NOT_A_MEMBER, WAITING, 'new'],
+  ['waitingRoom', 'ignores it if it names an earlier member id', 'former', NOT_A_MEMBER, WAITING, 'self'],
+  ['waitingRoom', 'follows it if it names a new member id', 'new', NOT_A_MEMBER, WAITING, 'new'],
 ] as const)(
-  'an order to wait (%s) names a member id that is %s',
+  'on a push message that moves the user to the waiting room (stage %s): %s',
   async (name, _, memid, list, stage, expected) => {
     await joinUntil(name, {
       ...USER_INSIDE,
@@ -268,7 +271,7 @@ test.each([
   },
 );
 
-test('returns without reporting a leave if the order to wait was out of date', async () => {
+test('returns without reporting a leave if the push message about the waiting room was out of date', async () => {
   await joinUntil('inMeeting');
   const send = vi.spyOn(webSocketManager, 'sendJoinMessage');
   const payload = { conf: MEETING, mem: SELF, join_param: { join_type: JoinType.join } };
@@ -379,7 +382,7 @@ test('ends the whole meeting from inside a group, unless the service rejects tha
   expect(currentRoom().stage.value).toMatchObject({ why: 'ended' });
 });
 
-test('removes the invitation of a group once the host has joined it or the discussion is over', async () => {
+test('removes the invitation of a group once the host has joined it or the groups have ended', async () => {
   await joinUntil('inMeeting');
   currentRoom().meetingSession.hostInvitations.value = ['G', 'K'];
   respond({
@@ -391,7 +394,7 @@ test('removes the invitation of a group once the host has joined it or the discu
   void currentRoom().joinMeetingGroupDiscussion(GROUP);
   await time.advance(1000);
   expect(currentRoom().meetingSession.hostInvitations.value).toEqual(['K']);
-  currentRoom().groups.endDiscussion();
+  currentRoom().groups.markEnded();
   expect(currentRoom().meetingSession.hostInvitations.value).toEqual([]);
 });
 
@@ -443,7 +446,7 @@ test.each([
   ['li', 'li'],
   [undefined, 'wang'],
 ])(
-  'returns from a private chat in a group to the receiver in the main meeting: %s',
+  'back in the main meeting, selects the chat receiver chosen there before (%s), or else the one of the group',
   async (inMain, expected) => {
     await joinUntilInGroup({});
     const { chat, meetingSession } = currentRoom();
@@ -458,7 +461,7 @@ test.each([
 );
 
 test.each([true, false])(
-  'tells a user who missed the warning that the time was up, also in another room: %s',
+  'tells a user who has not read the warning that the time was up, also in another room (%s)',
   async (timedOut) => {
     await joinUntil('inMeeting');
     currentRoom().inbox.receive([{ event: 'conf.soon_end', uuid: 'U', seq: 1 }]);

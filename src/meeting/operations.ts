@@ -29,11 +29,11 @@ const record = (action: CloudRecord) => ({
 });
 
 /**
- * Requests about the meeting and its members. They don't change the state of this client. That follows from the push
- * messages that the service then sends to all members.
+ * Requests about the meeting and its members. They don't change the state of this client. The push messages do that,
+ * which the service then sends to all members.
  */
 const operations = {
-  /** Mutes everyone, or ends that. */
+  /** Switches "mute all" on or off. */
   setupAllMute: {
     send: ({ actor, settings }: Meeting, mute: boolean) =>
       participants.httpSetupAllMute({

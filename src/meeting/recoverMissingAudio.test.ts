@@ -23,7 +23,7 @@ test.each([
   ['calls from a phone', { mem_device_type: DeviceType.phone }, UNMUTED, [], true, 0],
   ['is not in the media room', {}, UNMUTED, [], false, 0],
 ] as [string, object, object, string[], boolean, number][])(
-  'after a reconnect, a member who %s leads to the right number of rejoins',
+  'after a reconnect, joins again only if audio is missing: a member who %s',
   async (_, before, after, audible, isPresent, rejoinCount) => {
     const time = new TestTime();
     const meeting = aMeeting();

@@ -99,14 +99,18 @@ test('joins the waiting room once more if the host may have removed the user dur
 test.each<[string, object, unknown[]]>([
   ['to the main meeting', memberList(SELF), ['U', IN_MEETING]],
   ['to its waiting room', USER_WAITS, ['U', WAITING]],
-  ['out of the meeting if that does not list them either', USER_MISSING, ['G', over('网络原因，已断开会议')]],
-])('a user whom their group no longer lists is taken %s', async (_, list, expected) => {
+  [
+    'out of the meeting, because the main meeting does not list them either',
+    USER_MISSING,
+    ['G', over('网络原因，已断开会议')],
+  ],
+])('if the group no longer lists the user, moves them %s', async (_, list, expected) => {
   await joinUntilInGroup({ '/G/participants': NOT_A_MEMBER, '/G': NOT_A_MEMBER, '/U/participants': list });
   await reconnectPush(10_000);
   expect(uuidAndStage()).toMatchObject(expected);
 });
 
-test('moves a user whom the main meeting no longer lists to their group', async () => {
+test('moves a user to their group if the main meeting no longer lists them', async () => {
   const self = { ...SELF, group_uuid: 'G' };
   const split = { ...MEETING, group: { state: GroupState.running, group_list_info: [GROUP] } };
   await joinUntil('inMeeting', { '/participants': memberList(self), '/U': success(split) });
@@ -399,7 +403,7 @@ test("subscribes to a phone's video that was turned on during an outage", async 
   ]);
 });
 
-test('ends the own share for a later one that is still running', async () => {
+test("ends the user's share if another member has started a later one that is still running", async () => {
   await joinUntil('inMeeting');
   const { members, share, inbox } = currentRoom();
   members.add([{ memid: 'A' }]);
@@ -427,7 +431,7 @@ test('ends the own share for a later one that is still running', async () => {
   expect(stop).toHaveBeenCalledTimes(1);
 });
 
-test('ends the own share if another member took over and has stopped since', async () => {
+test("ends the user's share if another member took over and has stopped since", async () => {
   await joinUntil('inMeeting');
   const { members, share, inbox, roomClient } = currentRoom();
   members.add([{ memid: 'A' }]);
@@ -489,7 +493,7 @@ test('loads the members again if groups were created during a reload', async () 
   expect(currentRoom().selfMember.group_uuid).toBe('G');
 });
 
-test('shows no discussion that ended while its groups were loading', async () => {
+test('shows the groups as ended if they ended while they were loading', async () => {
   await joinUntil('inMeeting');
   respond({ ...USER_INSIDE, '/U': success({ uuid: 'U', conf_seq: 2, group: { state: GroupState.ended } }) });
   currentRoom().inbox.receive([
@@ -515,7 +519,7 @@ test('shows the recording notice once for each recording', async () => {
   expect(shown).toEqual([false, true, false, false, true, false, true]);
 });
 
-test('shows the own camera as it is, whatever the push channel says', async () => {
+test("shows whether the user's camera is on without waiting for a push message", async () => {
   await joinUntil('inMeeting');
   const camera = currentRoom().roomClient.engine.own.cwebcam as Signal<unknown>;
   const isOpen = [{}, undefined].map((value) => {

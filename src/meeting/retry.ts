@@ -8,7 +8,7 @@ import type { Meeting } from './Meeting';
 export const RETRY_DELAY_MS = 3000;
 /** Requests without a response after this time are retried. */
 export const REQUEST_TIMEOUT_MS = 5000;
-/** The same for lists. That of a meeting with a thousand members takes longer on a slow network. */
+/** The same for member lists, because a list of 1,000 members takes longer on a slow network. */
 export const LIST_TIMEOUT_MS = 10_000;
 
 /**

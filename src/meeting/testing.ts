@@ -6,7 +6,7 @@ import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { type JoinOptions, Meeting } from './Meeting';
 import { MeetingSession } from './MeetingSession';
 
-/** Own media without devices. They switch on and off at once. */
+/** Replaces `OwnMedia`. The sources switch on and off at once, without devices. */
 function ownMedia() {
   const [cwebcam, cscreen, isMyAudioMuted] = [signal(undefined), signal(undefined), signal(true)];
   const wanted = {
@@ -50,7 +50,7 @@ export function fakeRoomClient() {
   } as unknown as RoomClientRepository;
 }
 
-/** Adds the room U and the own member to a join reply, unless it has others. */
+/** Adds the room `U` and the member `self` to a join reply, unless it has others. */
 const withDefaults = (reply: CreateMeetSucModel): CreateMeetSucModel => ({
   conf: { uuid: 'U' },
   mem: { memid: 'self', mem_type: 1 },
@@ -62,7 +62,7 @@ const MUTED: JoinOptions = {
   goal: { to: 'meeting' },
 };
 
-/** Creates a meeting without joining it. The own member is `self`. */
+/** Creates a meeting without joining it. The user is the member `self`. */
 export const aMeeting = (
   reply: CreateMeetSucModel = {},
   roomClient = fakeRoomClient(),

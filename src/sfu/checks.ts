@@ -9,7 +9,7 @@ import type {
 } from './records/rtp';
 import type { SctpStreamParameters } from './records/transport';
 
-/** The functions of this module return the record with default values, or throw an error that names the invalid field. */
+/** These functions return the record with default values, or throw an error that names the invalid field. */
 
 type Parameters = Record<string, unknown>;
 

@@ -190,7 +190,9 @@ const rtxOf = ({ kind, clockRate }: ExtendedRtpCodec, apt: number) => ({
 export const getSendingRtpParameters = (kind: MediaKind, extended: ExtendedRtpCapabilities) =>
   sendingParameters(kind, extended, 'localParameters');
 
-/** Returns the parameters for the SDP answer to that offer: the SFU's codecs, and only one kind of congestion control. */
+/**
+ * Returns the parameters for the SDP answer to that offer: the SFU's codecs, and only one kind of congestion control.
+ */
 export function getSendingRemoteRtpParameters(
   kind: MediaKind,
   extended: ExtendedRtpCapabilities,

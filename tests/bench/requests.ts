@@ -13,8 +13,8 @@ import type { Figure } from './run';
 
 const PEOPLE = 1000;
 /**
- * Only these members have a client. Instead of the requests of 1,000 clients in one minute, the benchmark counts those of
- * 50 clients in 20 minutes.
+ * Only these members have a client. Instead of the requests of 1,000 clients in one minute, the benchmark counts those
+ * of 50 clients in 20 minutes.
  */
 const SIMULATED = 50;
 const MINUTE = 60_000;

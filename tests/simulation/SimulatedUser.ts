@@ -242,7 +242,8 @@ export class SimulatedUser {
     const isAtHome = !this.device.application.meetingManager.current.peek();
     if (isMove(event)) {
       this.#latestMove = message.sid;
-      // with these variants, waiting users get no other information, so the client can't notice that the message was lost
+      // with these variants, waiting users get no other information, so the client can't notice that the message was
+      // lost
       const isUnlisted = variants.has('newMemid') || variants.has('unlistedWaiting');
       const isWaiting = this.place?.member.mem_type === MemType.waiting;
       this.hasPendingMove = event === 'require.kickout' ? isUnlisted && isWaiting : isAtHome || isUnlisted;

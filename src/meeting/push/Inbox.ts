@@ -21,7 +21,7 @@ const MAX_MISSING = 49;
 const FETCH_TIMEOUT_MS = 15_000;
 /** The shortest time between two reloads. A service may skip numbers again and again. */
 const RELOAD_INTERVAL_MS = 10_000;
-/** After this time, the page may update before more messages are applied. */
+/** If applying messages takes longer than this, the page updates before the next message. */
 const MAX_BLOCKING_MS = 16;
 
 interface InboxHandlers {

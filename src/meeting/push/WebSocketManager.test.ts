@@ -130,7 +130,7 @@ test('tells the service the current room again on a replaced socket', async () =
   expect([FakeSocket.all[0]!.closed, latest().sent]).toEqual([true, [JSON.stringify(notice)]]);
 });
 
-test('ignores a closed socket', async () => {
+test('after `closeSocket`, receives nothing more and does not reconnect', async () => {
   const onMessages = vi.fn();
   const stop = webSocketManager.events.on('messages', onMessages);
   const socket = latest();

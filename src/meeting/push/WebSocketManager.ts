@@ -19,7 +19,7 @@ const MAX_RECONNECT_ATTEMPTS = 6;
 /** How long a replaced socket stays open, because messages may still arrive on it. */
 const OVERLAP_MS = 1000;
 
-/** Tells the service that the own member has joined or left a room. */
+/** Tells the service that the user has joined or left a room. */
 interface RoomNotice {
   touuid: string;
   tomemtype: number;
@@ -97,8 +97,8 @@ class WebSocketManager {
   }
 
   /**
-   * Tells the service in which room the own member is. Joining a room leaves the previous one. A "leave" for another
-   * than the current room isn't stored, because the service may take it as final.
+   * Tells the service in which room the user is. Joining a room leaves the previous one. A "leave" for another room
+   * than the current one isn't sent again on later sockets, because the service may take it as leaving the meeting.
    */
   sendJoinMessage(notice: RoomNotice) {
     const previous = this.#lastNotice;
@@ -115,8 +115,8 @@ class WebSocketManager {
       const attempt = anySignal(abortSignal, this.#attempts.next());
       const pause = clock.sleep(RECONNECT_INTERVAL_MS, attempt);
       const wasOpen = await this.#connect(attempt);
-      // the service may have rejected an expired token, which a browser doesn't tell; the first failure may be a
-      // restart
+      // a browser doesn't tell whether the service has rejected an expired token, so the client checks the sign-in, but
+      // not after the first failure, which may be a restart of the service
       if (!wasOpen && count) void checkSignIn(undefined, attempt);
       const isSameNetwork = await pause;
       if (abortSignal.aborted) return;

@@ -29,8 +29,8 @@ const ofCurrentRoom =
     uuid === meeting.uuid && handler(meeting, payload);
 
 /**
- * The host has moved the user. If the message is incomplete, the service is asked where they are. If it names another
- * member, the service has replaced the own one, or the message is out of date.
+ * Handles messages that the host has moved the user. If the message is incomplete, asks the service where the user is.
+ * If it names another member id, it is out of date, or the service has given the user a new id.
  */
 const movingUser =
   (move: Handler): Handler =>
@@ -57,8 +57,8 @@ const updatingGroups =
     events.emit('MeetingGroupOrGroupMemberChange');
   };
 
-const startDiscussion: Handler = ({ groups, events }, { start_time }) => {
-  groups.changeDiscussion({ state: GroupState.running, start_time });
+const markGroupsStarted: Handler = ({ groups, events }, { start_time }) => {
+  groups.changeState({ state: GroupState.running, start_time });
   events.emit('MeetingGroupOrGroupMemberChange');
   events.emit('MeetingGroupDiscussionStart', groups.getSelfGroupInfo.value);
 };
@@ -78,11 +78,11 @@ const meetingEvents: Record<string, Handler> = {
   'conf.group_open': (meeting) => void reloadTwice(meeting),
   'conf.group_open_start': (meeting, payload) =>
     void reloadTwice(meeting).then(() => {
-      // the discussion may have ended during the reload
-      if (meeting.groups.group.value.state === GroupState.running) startDiscussion(meeting, payload);
+      // the groups may have ended during the reload
+      if (meeting.groups.group.value.state === GroupState.running) markGroupsStarted(meeting, payload);
     }),
-  'conf.group_start': startDiscussion,
-  'conf.group_close': ({ groups }) => groups.endDiscussion(),
+  'conf.group_start': markGroupsStarted,
+  'conf.group_close': ({ groups }) => groups.markEnded(),
   'conf.group_info_add': updatingGroups((list, group) => [...list, group]),
   'conf.group_info_update': updatingGroups((list, group) =>
     list.map((other) => (other.uuid === group.uuid ? { ...other, name: group.name } : other)),
@@ -164,7 +164,7 @@ function shareChange({ share_status, share_type }: MemberDataModel) {
   return { share_status, share_type, is_allow_whiteboard_change: 0 };
 }
 
-const otherEvents: Record<string, Handler> = {
+const unnumberedEvents: Record<string, Handler> = {
   // during a join, the message may be about an earlier meeting with the same number
   'conf.ended': (meeting, _, uuid) => {
     if (meeting.isConnecting || meeting.isLeaving) return syncMembership(meeting);
@@ -212,7 +212,7 @@ const otherEvents: Record<string, Handler> = {
 const handlers = {
   seq: new Map(Object.entries(meetingEvents)),
   mem_seq: new Map(Object.entries(memberEvents)),
-  none: new Map(Object.entries(otherEvents)),
+  none: new Map(Object.entries(unnumberedEvents)),
 };
 
 /**

@@ -16,7 +16,7 @@ export const ownGroup = ({ group, groupUuid }: OwnGroup): MeetGroupInfo | undefi
   groupUuid ? group?.group_list_info?.find(({ uuid }) => uuid === groupUuid) : undefined;
 
 /**
- * The group that the user should join now, because its discussion is running. The host joins groups only on invitation.
+ * The group that the user should join now, because the groups have started. The host joins groups only on invitation.
  */
 export const groupToJoin = ({ isHost, ...facts }: OwnGroup & { isHost: boolean }) =>
   facts.group?.state === GroupState.running && !isHost ? ownGroup(facts) : undefined;
@@ -34,7 +34,7 @@ export interface GroupMembers {
   members: readonly Member[];
 }
 
-/** Sorts members by group. The own member is the first of those without a group. */
+/** Sorts members by group. If the user has no group, they are the first of those without one. */
 export function splitIntoGroups(members: readonly Member[], list: readonly MeetGroupInfo[]) {
   const byGroup = new Map(list.map(({ uuid }) => [uuid, [] as Member[]]));
   const unassigned: Member[] = [];

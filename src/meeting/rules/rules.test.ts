@@ -139,7 +139,7 @@ describe('groups', () => {
   test.each([
     ['their own', {}, '一组'],
     ['none for the host', { isHost: true }, undefined],
-    ['none before the discussion runs', { group: { ...group, state: 2 } }, undefined],
+    ['none before the groups start', { group: { ...group, state: 2 } }, undefined],
     ['none without a group', { groupUuid: '' }, undefined],
   ])('the group that the user should join: %s', (_, change, name) => {
     expect(groupToJoin({ ...facts, ...change })?.name).toBe(name);

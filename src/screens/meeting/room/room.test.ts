@@ -214,7 +214,7 @@ test('asks a member to join their group, and moves them after 50 s', async () =>
   expect(joinGroup).toHaveBeenLastCalledWith(GROUPS[1]);
   expect(cards.groupMove.value).toBeUndefined();
 
-  meeting.groups.endDiscussion();
+  meeting.groups.markEnded();
   await time.advance(38_000);
   expect(cards.moveToMain.secondsLeft.value).toBe(12);
   cards.gotoMainMeeting();
@@ -230,9 +230,9 @@ test('cancels a move between rooms if its reason has gone before the countdown e
   const group = { state: 3, group_list_info: GROUPS };
   meeting.changeInfo({ conf_type: 5, group });
 
-  meeting.groups.endDiscussion();
+  meeting.groups.markEnded();
   expect(moveToMain.secondsLeft.value).toBe(50);
-  meeting.groups.changeDiscussion({ state: 3 });
+  meeting.groups.changeState({ state: 3 });
   expect(moveToMain.secondsLeft.value).toBeUndefined();
 
   meeting.members.update([{ memid: 'self', group_uuid: 'G2' }]);

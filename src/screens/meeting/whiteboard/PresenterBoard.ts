@@ -122,7 +122,7 @@ export class PresenterBoard extends Artboard {
     const response = clock.sleep(RESPONSE_MS, this.abortSignal);
     this.#answers.set(
       viewer,
-      response.then(() => this.meeting.share.areDrawingsSent(viewer)),
+      response.then(() => this.meeting.share.whenDrawingsSent(viewer)),
     );
   }
 
