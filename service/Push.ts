@@ -67,9 +67,9 @@ export class Push {
       }
       let claims: Claims;
       try {
-        const who = new URLSearchParams(query);
-        claims = callbacks.identify(who.get('token') ?? '');
-        if (who.get('userid') !== String(claims.user)) throw new Error('another user');
+        const parameters = new URLSearchParams(query);
+        claims = callbacks.identify(parameters.get('token') ?? '');
+        if (parameters.get('userid') !== String(claims.user)) throw new Error('another user');
       } catch {
         socket.end('HTTP/1.1 401 Unauthorized\r\nConnection: close\r\n\r\n');
         return;
@@ -135,12 +135,12 @@ export class Push {
       this.#sid = message.sid;
     }
     if (this.#variants.has('sharedSid')) message.sid = this.#sid;
-    const which = this.#messages.push(JSON.stringify(message)) - 1;
+    const index = this.#messages.push(JSON.stringify(message)) - 1;
     for (const session of sessions) {
       if (!this.#sockets.has(session) || this.#isLost(session)) continue;
-      const waiting = this.#outbox.get(session);
-      if (waiting) waiting.push(which);
-      else this.#outbox.set(session, [which]);
+      const queuedIndexes = this.#outbox.get(session);
+      if (queuedIndexes) queuedIndexes.push(index);
+      else this.#outbox.set(session, [index]);
     }
   }
 

@@ -10,7 +10,7 @@ import { createRouter } from './router';
 import { routes } from './routes';
 import type { Variant } from './variants';
 
-const built = fileURLToPath(new URL('../dist', import.meta.url));
+const BUILT_APPLICATION = fileURLToPath(new URL('../dist', import.meta.url));
 
 export interface Service {
   url: string;
@@ -26,7 +26,7 @@ export interface Service {
 export async function startService({
   port = 0,
   log = (_: string) => {},
-  application = built,
+  application = BUILT_APPLICATION,
   policy = '',
   publicUrl = '',
   variants = [] as readonly Variant[],

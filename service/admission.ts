@@ -8,7 +8,7 @@ import { awaitArrival } from './presence';
 import { Refusal } from './Refusal';
 import { entryReply, meetingRecord } from './records';
 import { mayEnterRoom } from './rights';
-import { allMembers, findPlace, hostOf, mainMeetingOf, newMember, now, type Place } from './rooms';
+import { allMembers, findPlace, hostOf, mainMeetingOf, newMember, nowInSeconds, type Place } from './rooms';
 import type { ApiRequest } from './router';
 import type { Meeting, Member } from './Store';
 import { signToken } from './tokens';
@@ -57,7 +57,7 @@ export function checkEntry(request: ApiRequest<unknown>, meeting: Meeting, passw
   ]);
 }
 
-function reply(
+function joinReply(
   { server, user, claims }: ApiRequest<unknown>,
   room: Meeting,
   member: Member,
@@ -74,7 +74,7 @@ export function admit(request: ApiRequest<unknown>, meeting: Meeting, username: 
   const previous = previousMember(request, meeting);
 
   const isNew = !server.store.meetings.has(meeting.uuid);
-  if (isNew) startMeeting(server, Object.assign(meeting, { start_time: now() }));
+  if (isNew) startMeeting(server, Object.assign(meeting, { start_time: nowInSeconds() }));
   const mustWait = meeting.settings.is_enable_waiting_room && meeting.creator !== String(user.id);
   const member = newMember(user, username || user.username, {
     mem_type: previous?.mem_type ?? (mustWait ? MemType.waiting : MemType.meeting),
@@ -96,7 +96,7 @@ export function admit(request: ApiRequest<unknown>, meeting: Meeting, username: 
   awaitArrival(server, member);
   const isAssigned = meeting.settings.is_allow_group_auto_join && !member.group_uuid;
   if (isAssigned) assignToSmallestGroup(server, meeting, member);
-  return reply(request, meeting, member, isNew ? JoinType.create : JoinType.join);
+  return joinReply(request, meeting, member, isNew ? JoinType.create : JoinType.join);
 }
 
 /** Moves a member into a group or back to the main meeting. They keep their `memid`. */
@@ -109,5 +109,5 @@ export function admitToRoom(request: ApiRequest<unknown>, { room, member }: Plac
   delete presence?.isSuspended;
   if (isReturning || room !== target) moveMember(server, { room, member }, target);
   awaitArrival(server, member);
-  return reply(request, target, member, JoinType.join);
+  return joinReply(request, target, member, JoinType.join);
 }

@@ -10,7 +10,7 @@ import {
   isBot,
   mainMeetingOf,
   newMeeting,
-  now,
+  nowInSeconds,
   type Place,
   roomsOf,
 } from './rooms';
@@ -32,14 +32,14 @@ export function broadcastGroupChange(server: MeetingServer, meeting: Meeting) {
     notify(server, room, membersInside(room), 'conf.group_mem_change');
 }
 
-const phones = [DeviceType.phone, DeviceType.phoneWithVideo];
+const PHONE_TYPES = [DeviceType.phone, DeviceType.phoneWithVideo];
 
 /** Adds members to a room, or to its waiting room if they wait, and tells the members there. */
 export function addToRoom(server: MeetingServer, room: Meeting, members: Member[]) {
   for (const member of members) {
     const { memid, mem_type, mem_device_type } = member;
     room.members.set(memid, member);
-    if (mem_type === MemType.meeting && phones.includes(mem_device_type))
+    if (mem_type === MemType.meeting && PHONE_TYPES.includes(mem_device_type))
       server.sfu.announcePhone(room.uuid, memid);
   }
   // copies, because clients may fetch this message later, and the members may have changed by then
@@ -63,12 +63,12 @@ function endMedia(server: MeetingServer, room: Meeting, member: Member) {
   const presence = server.store.presence.get(member.memid);
   // until the client has joined the media room of its next room
   if (presence) Object.assign(presence, { media: false, arrived: false });
-  const media = server.sfu.peersOf(room.uuid, member.memid);
-  const leave = () => {
-    for (const peer of media) peer.end();
+  const peers = server.sfu.peersOf(room.uuid, member.memid);
+  const disconnect = () => {
+    for (const peer of peers) peer.end();
   };
-  if (isBot(member)) leave();
-  else server.later(LEAVE_TIMEOUT_MS, leave);
+  if (isBot(member)) disconnect();
+  else server.later(LEAVE_TIMEOUT_MS, disconnect);
 }
 
 /** Moves a member into another room of its meeting. */
@@ -148,15 +148,15 @@ export function setRole(
 }
 
 export function makeHost(server: MeetingServer, meeting: Meeting, member: Member) {
-  const before = hostOf(server.store, meeting);
-  if (before === member) return;
-  const demoted = before ? [{ member: before, role: Role.attendee }] : [];
+  const previousHost = hostOf(server.store, meeting);
+  if (previousHost === member) return;
+  const demoted = previousHost ? [{ member: previousHost, role: Role.attendee }] : [];
   setRole(server, meeting, { member, role: Role.host }, ...demoted);
 }
 
 /** Adds a member to the attendance list when they leave the meeting or move to the waiting room. */
 export function recordAttendance(main: Meeting, member: Member) {
-  if (member.mem_type === MemType.meeting) main.attendance.push({ ...member, left_time: now() });
+  if (member.mem_type === MemType.meeting) main.attendance.push({ ...member, left_time: nowInSeconds() });
 }
 
 /** Forgets the presence of a member, and adds them to the attendance list. */
@@ -193,7 +193,7 @@ export function endMeeting(server: MeetingServer, meeting: Meeting) {
   const { store } = server;
   const main = mainMeetingOf(store, meeting);
   const reservation = [...store.reservations.values()].find(({ uuid }) => uuid === main.uuid);
-  const isEarly = reservation && startOf(reservation) > now();
+  const isEarly = reservation && startOf(reservation) > nowInSeconds();
   for (const room of roomsOf(store, main)) {
     notify(server, room, room.members.values(), 'conf.ended');
     server.later(LEAVE_TIMEOUT_MS, server.sfu.releaseRoom(room.uuid));
@@ -204,7 +204,8 @@ export function endMeeting(server: MeetingServer, meeting: Meeting) {
   const { restartWith, ...over } = main;
   // the reservation keeps its uuid, so the meeting that has taken place needs another
   if (isEarly) over.uuid = randomUUID();
-  if (main.attendance.length) store.past.unshift({ ...over, end_time: now(), members: new Map(), log: [] });
+  if (main.attendance.length)
+    store.past.unshift({ ...over, end_time: nowInSeconds(), members: new Map(), log: [] });
   if (restartWith)
     startMeeting(
       server,

@@ -1,14 +1,14 @@
 import { GroupState } from '../src/api/records/meeting';
 import { DeviceStatus, DeviceType, MemType, Role } from '../src/api/records/member';
 import { moveMember, updateMembers } from './attendance';
-import { assign } from './groups';
+import { assignToGroup } from './groups';
 import type { MeetingServer } from './MeetingServer';
 import { findPlace, groupsOf, isBot, mainMeetingOf, type Place } from './rooms';
 import type { Meeting, Member, Presence, PushMessage } from './Store';
 
 const { on, off } = DeviceStatus;
 
-export const pick = <T>(list: ArrayLike<T>): T => list[Math.floor(Math.random() * list.length)]!;
+export const pickRandom = <T>(list: ArrayLike<T>): T => list[Math.floor(Math.random() * list.length)]!;
 
 /** The presence of a member whom the service simulates. No client has to connect for them. */
 export const botPresence = (): Presence => ({ session: '', machine: '', media: false, arrived: true });
@@ -43,7 +43,7 @@ function chooseRoom(server: MeetingServer, main: Meeting, member: Member): Meeti
   if (main.group.state !== GroupState.running) return main;
   const groups = groupsOf(server.store, main);
   if (!member.group_uuid && main.settings.is_allow_group_select && groups.length) {
-    assign(server, main, [member], pick(groups).uuid);
+    assignToGroup(server, main, [member], pickRandom(groups).uuid);
   }
   return groups.find(({ uuid }) => uuid === member.group_uuid) ?? main;
 }

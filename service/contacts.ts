@@ -8,17 +8,17 @@ export interface Contact {
 }
 
 const surnames = '艾白蔡陈邓范高何贾孔李马倪欧彭秦任孙唐王许杨赵张刘黄周吴徐胡朱林郭罗';
-const given = '伟芳娜敏静丽强磊军洋勇艳杰涛明超嘉怡子轩';
+const givenNames = '伟芳娜敏静丽强磊军洋勇艳杰涛明超嘉怡子轩';
 const CONTACT_COUNT = 5000;
 
-const numberOf = (index: number) => `199 0000 ${String(index).padStart(4, '0')}`;
+const phoneNumber = (index: number) => `199 0000 ${String(index).padStart(4, '0')}`;
 
 /** Returns a sample contact. Every tenth has a second number, and some numbers have a country code. */
 export function sampleContact(index: number): Contact {
   const [row, column] = [Math.floor(index / surnames.length), index % surnames.length];
-  const pick = (which: number) => given[which % given.length];
-  const name = `${surnames[column]}${pick(row + column)}${pick(Math.floor(row / given.length) + 3 * column)}`;
-  const first = index % 7 ? numberOf(index) : `+86 ${numberOf(index)}`;
+  const pick = (which: number) => givenNames[which % givenNames.length];
+  const name = `${surnames[column]}${pick(row + column)}${pick(Math.floor(row / givenNames.length) + 3 * column)}`;
+  const first = index % 7 ? phoneNumber(index) : `+86 ${phoneNumber(index)}`;
   return { name, phones: index % 10 ? [first] : [first, `010-5555-${String(index).padStart(4, '0')}`] };
 }
 

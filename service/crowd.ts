@@ -1,13 +1,13 @@
 import { DeviceStatus, DeviceType, MemType } from '../src/api/records/member';
 import { addToRoom, removeMember, scheduleInMeeting, updateMembers } from './attendance';
-import { botPresence, pick, sendMedia, setMicrophones } from './bots';
+import { botPresence, pickRandom, sendMedia, setMicrophones } from './bots';
 import { sampleContact } from './contacts';
 import type { MeetingServer } from './MeetingServer';
 import { allMembers, findPlace, isBot, newMember, type Place } from './rooms';
 import type { Meeting, Member } from './Store';
 
 const sampleContacts = Array.from({ length: 500 }, (_, index) => sampleContact(index));
-const reasons = ['', '', '我有问题', '想补充一点', '申请发言'];
+const handsUpReasons = ['', '', '我有问题', '想补充一点', '申请发言'];
 /** How often a member of the crowd does something. */
 const ACTION_INTERVAL_MS = 1500;
 const { on, off } = DeviceStatus;
@@ -17,11 +17,11 @@ const OTHER_DEVICES = [DeviceType.phone, DeviceType.phoneWithVideo, DeviceType.s
 
 function newBot(given: Partial<Member>) {
   const isRoom = (given.mem_device_type ?? 0) >= DeviceType.sip;
-  const name = isRoom ? `${100 + Math.floor(Math.random() * 900)}会议室` : pick(sampleContacts).name;
+  const name = isRoom ? `${100 + Math.floor(Math.random() * 900)}会议室` : pickRandom(sampleContacts).name;
   return newMember({ id: 0, utel: '' }, name, {
     userid: '',
     audio_type: 1,
-    audio_status: pick([on, off, off]),
+    audio_status: pickRandom([on, off, off]),
     video_type: 1,
     video_status: off,
     ...given,
@@ -45,7 +45,7 @@ function toggleMicrophone(server: MeetingServer, place: Place) {
 
 function toggleHand(server: MeetingServer, place: Place) {
   const is_handsup = 1 - place.member.is_handsup;
-  const handsup_reason = is_handsup ? pick(reasons) : '';
+  const handsup_reason = is_handsup ? pickRandom(handsUpReasons) : '';
   updateMembers(server, is_handsup ? 'user.handsup' : 'user.handsdown', [place], {
     is_handsup,
     handsup_reason,
@@ -63,9 +63,9 @@ function keepActing(server: MeetingServer, main: Meeting) {
   const bots = allMembers(server.store, main).filter(
     (member) => member.mem_type === MemType.meeting && isBot(member),
   );
-  const place = bots.length ? findPlace(server.store, pick(bots).memid) : undefined;
+  const place = bots.length ? findPlace(server.store, pickRandom(bots).memid) : undefined;
   if (!place) return;
-  pick([toggleMicrophone, toggleMicrophone, toggleHand, replaceMember])(server, place);
+  pickRandom([toggleMicrophone, toggleMicrophone, toggleHand, replaceMember])(server, place);
   scheduleInMeeting(server, main, ACTION_INTERVAL_MS, () => keepActing(server, main));
 }
 

@@ -65,7 +65,7 @@ export const broadcastToRooms = (server: MeetingServer, main: Meeting, event: st
 };
 
 /** Assigns members to a group, or to none if `to` is the main meeting. */
-export function assign(server: MeetingServer, main: Meeting, members: Member[], to: string) {
+export function assignToGroup(server: MeetingServer, main: Meeting, members: Member[], to: string) {
   for (const member of members) {
     member.group_uuid = to === main.uuid ? '' : to;
     for (const room of roomsOf(server.store, main)) {
@@ -78,7 +78,8 @@ export function assign(server: MeetingServer, main: Meeting, members: Member[], 
 /** Assigns a new member to the group with the fewest members. */
 export function assignToSmallestGroup(server: MeetingServer, main: Meeting, member: Member) {
   const everybody = allMembers(server.store, main);
-  const size = (group: Meeting) => everybody.filter(({ group_uuid }) => group_uuid === group.uuid).length;
-  const [smallest] = groupsOf(server.store, main).sort((a, b) => size(a) - size(b));
-  if (smallest && member.role !== Role.host) assign(server, main, [member], smallest.uuid);
+  const memberCount = (group: Meeting) =>
+    everybody.filter(({ group_uuid }) => group_uuid === group.uuid).length;
+  const [smallest] = groupsOf(server.store, main).sort((a, b) => memberCount(a) - memberCount(b));
+  if (smallest && member.role !== Role.host) assignToGroup(server, main, [member], smallest.uuid);
 }

@@ -18,12 +18,12 @@ let url = service.url;
 if (dev) {
   const { createServer } = await import('vite');
   const { port: servicePort } = service;
-  const paths = '^/(sso|cc|zc|psc|mtc|mta|khm|stg|stm|mwbv|yinsi|webmeeting|wss|sfu|dev)(/|\\?|$)';
+  const servicePaths = '^/(sso|cc|zc|psc|mtc|mta|khm|stg|stm|mwbv|yinsi|webmeeting|wss|sfu|dev)(/|\\?|$)';
   const vite = await createServer({
     server: {
       port,
       strictPort: Boolean(requestedPort),
-      proxy: { [paths]: { target: `http://localhost:${servicePort}`, ws: true } },
+      proxy: { [servicePaths]: { target: `http://localhost:${servicePort}`, ws: true } },
     },
   });
   await vite.listen();

@@ -2,7 +2,7 @@ import { ConferenceType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { sampleContact } from './contacts';
 import { signInTo } from './rollCalls';
-import { newMeeting, newMember, now } from './rooms';
+import { newMeeting, newMember, nowInSeconds } from './rooms';
 import type { Meeting, Member, RollCall, User } from './Store';
 
 const minute = 60;
@@ -29,13 +29,13 @@ function attendanceOf(
     const isCreator = String(user.id) === creator;
     if (index && !isCreator && (index + meetingIndex) % 3 === 0) return [];
     const role = isCreator ? Role.host : index === 2 ? Role.coHost : Role.attendee;
-    const attended = (join_time: number, left_time: number) =>
+    const attendanceRecord = (join_time: number, left_time: number) =>
       newMember(user, user.username, { role, join_time, left_time });
     const [joined, left] = [start_time + index * 23, end_time - ((index * 41) % 300)];
     const middle = Math.floor((joined + left) / 2);
     return (index + meetingIndex) % 5 === 1
-      ? [attended(joined, middle), attended(middle + 95, left)]
-      : [attended(joined, left)];
+      ? [attendanceRecord(joined, middle), attendanceRecord(middle + 95, left)]
+      : [attendanceRecord(joined, left)];
   });
 }
 
@@ -43,7 +43,7 @@ function attendanceOf(
 export const pastMeetings = (users: User[], count: number, gap: number): Meeting[] =>
   Array.from({ length: count }, (_, meetingIndex) => {
     const creator = users[meetingIndex % 4]!;
-    const start_time = now() - Math.floor(meetingIndex * gap) - 3 * hour;
+    const start_time = nowInSeconds() - Math.floor(meetingIndex * gap) - 3 * hour;
     const round = Math.floor(meetingIndex / themes.length);
     const meeting = newMeeting(creator, String(31_000_017 + meetingIndex * 7919), {
       theme: `${themes[meetingIndex % themes.length]}${round ? `（${round}）` : ''}`,
@@ -58,14 +58,14 @@ export const pastMeetings = (users: User[], count: number, gap: number): Meeting
 
 /** Unusual records for tests: two users of one name, a name like a formula, and missing or impossible times. */
 function unusualAttendance({ start_time, end_time }: Meeting): Member[] {
-  const attended = (id: number, name: string, join_time: number, left_time: number) =>
+  const attendanceRecord = (id: number, name: string, join_time: number, left_time: number) =>
     newMember({ id, utel: '' }, name, { join_time, left_time });
   return [
-    attended(900_001, '王芳', start_time + 60, end_time),
-    attended(900_002, '王芳', start_time + 90, end_time - 600),
-    attended(900_003, '=1+1', start_time + 120, end_time),
-    attended(900_004, '没有离会时间', start_time + 150, 0),
-    attended(900_005, '离会早于入会', start_time + 180, start_time),
+    attendanceRecord(900_001, '王芳', start_time + 60, end_time),
+    attendanceRecord(900_002, '王芳', start_time + 90, end_time - 600),
+    attendanceRecord(900_003, '=1+1', start_time + 120, end_time),
+    attendanceRecord(900_004, '没有离会时间', start_time + 150, 0),
+    attendanceRecord(900_005, '离会早于入会', start_time + 180, start_time),
   ];
 }
 
@@ -102,7 +102,7 @@ function rollCallIn(meeting: Meeting): RollCall {
   return rollCall;
 }
 
-const minutes = {
+const meetingMinutes = {
   content:
     '<h3>结论</h3><ul><li>下周三发布 2.0 版本</li><li>客户反馈由市场部汇总</li></ul><p>各部门请在周五前确认排期。</p>',
   publisher: '张三',
@@ -116,7 +116,7 @@ const minutes = {
 export function samplePast(users: User[]) {
   const past = pastMeetings(users, 45, 15 * hour);
   const [newest, webinar] = [past[0]!, past[8]!];
-  Object.assign(newest, { signinid: 'sample-sign-in', summary: JSON.stringify(minutes) });
+  Object.assign(newest, { signinid: 'sample-sign-in', summary: JSON.stringify(meetingMinutes) });
   newest.attendance.push(...unusualAttendance(newest));
   Object.assign(webinar, {
     signinid: 'sample-webinar',

@@ -1,5 +1,5 @@
 import { MemType } from '../src/api/records/member';
-import { LeaveType, off } from '../src/media/protocol';
+import { LeaveType, offStatus } from '../src/media/protocol';
 import { broadcastMemberEvent, notify } from './announce';
 import { removeMember, suspendMember, updateMembers } from './attendance';
 import { authenticate } from './identity';
@@ -125,7 +125,8 @@ function endShares(server: MeetingServer, room: Meeting, by: Member) {
     // a member may have started another share since then, which goes on
     const stillOn = sharesToEnd(room, by).filter((member) => ended.includes(member));
     const places = stillOn.map((member) => ({ room, member }));
-    if (by.share_status && places.length) updateMembers(server, 'user.share_stoped', places, off.screen);
+    if (by.share_status && places.length)
+      updateMembers(server, 'user.share_stoped', places, offStatus.screen);
   };
   if (server.variants.has('endedShare')) return end();
   notify(server, room, ended, 'require.stop_share');
@@ -133,7 +134,7 @@ function endShares(server: MeetingServer, room: Meeting, by: Member) {
 }
 
 /** The reasons to leave the media room with which a member stays in the meeting. */
-const MOVES = [LeaveType.toWaitingRoom, LeaveType.betweenGroups];
+const LEAVES_WITHIN_MEETING = [LeaveType.toWaitingRoom, LeaveType.betweenGroups];
 
 /** Keeps the presence up to date with events of the SFU, and tells the SFU what members may send. */
 export const sfuCallbacks = (server: MeetingServer): SfuCallbacks => ({
@@ -162,7 +163,7 @@ export const sfuCallbacks = (server: MeetingServer): SfuCallbacks => ({
     if (place?.room.uuid !== uuid || place.member.mem_type === MemType.waiting) return;
     const presence = server.store.presence.get(memid);
     if (presence) presence.media = false;
-    if (!MOVES.includes(status)) removeMember(server, memid);
+    if (!LEAVES_WITHIN_MEETING.includes(status)) removeMember(server, memid);
     else if (status === LeaveType.betweenGroups && server.variants.has('finalMediaLeave'))
       suspendMember(server, place);
   },

@@ -8,7 +8,7 @@ import { Refusal } from './Refusal';
 import type { Meeting, Member, Store, User } from './Store';
 
 /** The current time in seconds since 1970. */
-export const now = () => Math.floor(clock.now() / 1000);
+export const nowInSeconds = () => Math.floor(clock.now() / 1000);
 /** Converts seconds since 1970 to the date format of the API. */
 export const dateTime = (seconds: number) => toWire(new Date(seconds * 1000));
 
@@ -53,9 +53,9 @@ export function newMeeting(
     creator: String(creator.id),
     username: creator.username,
     usertel: creator.utel,
-    create_time: now(),
-    start_time: now(),
-    end_time: now() + 24 * 3600,
+    create_time: nowInSeconds(),
+    start_time: nowInSeconds(),
+    end_time: nowInSeconds() + 24 * 3600,
     capacity: 1000,
     cloud_recording_status: 0,
     local_recording_num: 0,
@@ -171,7 +171,7 @@ export function newMember(
     is_allow_local_recording: 0,
     local_recording_status: 0,
     share_settings: {},
-    join_time: now(),
+    join_time: nowInSeconds(),
     left_time: 0,
     ...given,
   };

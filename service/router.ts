@@ -86,20 +86,20 @@ const checkOrigin: MiddlewareHandler = async (context, next) => {
 const sendTestResponse =
   (server: MeetingServer): MiddlewareHandler =>
   async ({ req, html, json }, next) => {
-    const prepared = server.testResponses.find(
+    const testResponse = server.testResponses.find(
       ({ method, path, times }) =>
         times > 0 && req.path.endsWith(path) && (method ?? req.method) === req.method,
     );
-    if (!prepared) return next();
-    prepared.times--;
-    await clock.sleep(prepared.delay);
-    const status = prepared.status as ContentfulStatusCode;
-    return typeof prepared.body === 'string'
-      ? html(prepared.body, status)
-      : json(prepared.body as object, status);
+    if (!testResponse) return next();
+    testResponse.times--;
+    await clock.sleep(testResponse.delay);
+    const status = testResponse.status as ContentfulStatusCode;
+    return typeof testResponse.body === 'string'
+      ? html(testResponse.body, status)
+      : json(testResponse.body as object, status);
   };
 
-function parse(body: string): unknown {
+function parseJson(body: string): unknown {
   try {
     return JSON.parse(body);
   } catch {
@@ -108,13 +108,13 @@ function parse(body: string): unknown {
 }
 
 /** Returns the query parameters and the fields of the JSON body in one object. */
-async function readSent({ req }: Context): Promise<JsonObject> {
-  const body = parse((await req.text()) || '{}');
+async function readInput({ req }: Context): Promise<JsonObject> {
+  const body = parseJson((await req.text()) || '{}');
   if (!isObject(body)) throw new Refusal(ResultCode.badParameters, '参数格式不正确');
   return { ...req.query(), ...body };
 }
 
-function check(sent: JsonObject, fields: v.GenericSchema): unknown {
+function validate(sent: JsonObject, fields: v.GenericSchema): unknown {
   const read = v.safeParse(fields, sent);
   if (read.success) return read.output;
   const field = v.getDotPath(read.issues[0]) ?? read.issues[0].message;
@@ -125,18 +125,26 @@ const handle =
   (server: MeetingServer, { isPublic, input: fields, run }: Route) =>
   async (context: Context) => {
     const header = (name: string) => context.req.header(name);
-    const who = isPublic ? undefined : authenticate(server, header('authorization')?.replace('Bearer ', ''));
-    const sent = await readSent(context);
+    const identity = isPublic
+      ? undefined
+      : authenticate(server, header('authorization')?.replace('Bearer ', ''));
+    const received = await readInput(context);
     // clients send their user id as well, which has to match the token
-    for (const id of who ? [header('userid'), sent.userid] : []) {
-      if (id && id !== String(who?.user.id)) throw new Refusal(ResultCode.denied, '无权以他人身份操作');
+    for (const id of identity ? [header('userid'), received.userid] : []) {
+      if (id && id !== String(identity?.user.id)) throw new Refusal(ResultCode.denied, '无权以他人身份操作');
     }
-    const input = check(sent, fields);
-    const reply = await run({ server, input, params: context.req.param(), header, ...(who as Identity) });
+    const input = validate(received, fields);
+    const reply = await run({
+      server,
+      input,
+      params: context.req.param(),
+      header,
+      ...(identity as Identity),
+    });
     return reply instanceof Response ? reply : context.json({ result: 0, msg: '操作成功', ...reply });
   };
 
-function refuse(error: Error, { json }: Context) {
+function respondWithError(error: Error, { json }: Context) {
   if (error instanceof Refusal) return json({ result: error.result, msg: error.message, data: error.data });
   if (error instanceof NotSignedIn) return json({ result: 401, msg: '请先登录' }, 401);
   console.error(error);
@@ -144,17 +152,18 @@ function refuse(error: Error, { json }: Context) {
 }
 
 /** Closes the connection, because the rest of the body isn't read. */
-const tooLong = ({ json }: Context) => json({ result: 413, msg: '内容过长' }, 413, { connection: 'close' });
+const respondTooLong = ({ json }: Context) =>
+  json({ result: 413, msg: '内容过长' }, 413, { connection: 'close' });
 
 export function createRouter(server: MeetingServer, routes: Route[]): Hono {
   const app = new Hono({ strict: false });
   app.use(checkHost);
   app.use(cors({ origin: '*', maxAge: 600 }));
-  app.use(bodyLimit({ maxSize: 1_000_000, onError: tooLong }));
+  app.use(bodyLimit({ maxSize: 1_000_000, onError: respondTooLong }));
   app.use(readWhole);
   app.use('/dev/*', checkOrigin);
   app.use(sendTestResponse(server));
   for (const route of routes) app.on(route.method, route.path, handle(server, route));
-  app.onError(refuse);
+  app.onError(respondWithError);
   return app;
 }

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import type { CycleInfo } from '../src/api/records/reservation';
 import { samplePast } from './past';
 import { reserve } from './requests/reservations';
-import { dateTime, newMeeting, now } from './rooms';
+import { dateTime, newMeeting, nowInSeconds } from './rooms';
 import type { HostMeeting, Meeting, Store, User } from './Store';
 
 const minute = 60;
@@ -55,21 +55,25 @@ const openMeetings = (creator: User): Meeting[] =>
 
 /** Returns the date of a full hour in UTC+8, some days from today. */
 const at = (days: number, hours: number) =>
-  `${dateTime(now() + days * day).slice(0, 10)} ${String(hours).padStart(2, '0')}:00:00`;
+  `${dateTime(nowInSeconds() + days * day).slice(0, 10)} ${String(hours).padStart(2, '0')}:00:00`;
 
 /** Schedules sample meetings of a user: single ones and series, with and without a password. */
 function scheduleMeetings(store: Store, user: User) {
-  const usual = { duration: hour, timezone: 'Asia/Shanghai', accid: '-1', confid: '', password: '' };
-  const order = (theme: string, start_time: string, more: object = {}) =>
-    reserve(store, user, { ...usual, theme, start_time, cycle_type: 0, cycle_id: '', ...more });
-  order('客户方案沟通', dateTime(now() + 40 * minute), { duration: 45 * minute });
-  order(`${user.department}例会`, at(1, 10), { cycle_type: 3, cycle_info: { cycle_end: [1, 8] } });
-  order('候选人面试', at(1, 14), { password: '8866' });
-  order('每日站会', at(2, 9), { duration: 15 * minute, cycle_type: 2, cycle_info: { cycle_end: [1, 15] } });
-  order('季度总结会', at(5, 15), { duration: 2 * hour });
+  const defaults = { duration: hour, timezone: 'Asia/Shanghai', accid: '-1', confid: '', password: '' };
+  const schedule = (theme: string, start_time: string, more: object = {}) =>
+    reserve(store, user, { ...defaults, theme, start_time, cycle_type: 0, cycle_id: '', ...more });
+  schedule('客户方案沟通', dateTime(nowInSeconds() + 40 * minute), { duration: 45 * minute });
+  schedule(`${user.department}例会`, at(1, 10), { cycle_type: 3, cycle_info: { cycle_end: [1, 8] } });
+  schedule('候选人面试', at(1, 14), { password: '8866' });
+  schedule('每日站会', at(2, 9), {
+    duration: 15 * minute,
+    cycle_type: 2,
+    cycle_info: { cycle_end: [1, 15] },
+  });
+  schedule('季度总结会', at(5, 15), { duration: 2 * hour });
 
   const series = (theme: string, start: string, cycle_type: number, cycle_info: CycleInfo) =>
-    order(theme, start, { cycle_type, cycle_info });
+    schedule(theme, start, { cycle_type, cycle_info });
   const byRule = (cycle_custom_type: number, cycle_interval: number, cycle_custom_options: number[]) => ({
     cycle_custom_type,
     cycle_interval,

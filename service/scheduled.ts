@@ -1,9 +1,10 @@
 import { fromWire } from '../src/core/dates';
-import { findMeeting, newMeeting, now } from './rooms';
+import { findMeeting, newMeeting, nowInSeconds } from './rooms';
 import type { Meeting, Reservation, Store } from './Store';
 
 export const startOf = ({ start_time }: Reservation) => (fromWire(start_time)?.getTime() ?? 0) / 1000;
-export const isOver = (reservation: Reservation) => startOf(reservation) + reservation.duration < now();
+export const isOver = (reservation: Reservation) =>
+  startOf(reservation) + reservation.duration < nowInSeconds();
 
 /** Creates the meeting of a reservation. */
 export function scheduledMeeting(store: Store, reservation: Reservation): Meeting {

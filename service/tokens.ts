@@ -29,25 +29,25 @@ export const signedInAt = ({ until }: Claims) => until - RENEWAL_SECONDS - GRACE
 let secret: string | undefined;
 
 /** Returns the key that signs tokens. It is stored in a file, so that users stay signed in after a restart. */
-function key() {
+function signingKey() {
   if (secret) return secret;
   const folder = fileURLToPath(new URL('../node_modules/.cache', import.meta.url));
   const file = `${folder}/meeting-service.key`;
   mkdirSync(folder, { recursive: true });
-  const fresh = `${file}.${process.pid}`;
+  const temporaryFile = `${file}.${process.pid}`;
   try {
-    writeFileSync(fresh, randomBytes(32).toString('hex'), { mode: 0o600 });
-    linkSync(fresh, file); // fails if another process has just created the key
+    writeFileSync(temporaryFile, randomBytes(32).toString('hex'), { mode: 0o600 });
+    linkSync(temporaryFile, file); // fails if another process has just created the key
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
   } finally {
-    rmSync(fresh, { force: true });
+    rmSync(temporaryFile, { force: true });
   }
   secret = readFileSync(file, 'utf8');
   return secret;
 }
 
-const sign = (text: string) => createHmac('sha256', key()).update(text).digest();
+const sign = (text: string) => createHmac('sha256', signingKey()).update(text).digest();
 
 export function signToken(claims: Omit<Claims, 'until'>): string {
   const until = Math.floor(clock.now() / 1000) + RENEWAL_SECONDS + GRACE_SECONDS;

@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { Transfer } from '../src/api/records/member';
-import { LeaveType, off, SubscribeType } from '../src/media/protocol';
+import { LeaveType, offStatus, SubscribeType } from '../src/media/protocol';
 import { startService } from './Service';
 import { connect, publication } from './sfu/testing';
 import { dev, Person } from './testing';
@@ -208,7 +208,7 @@ const checks: Record<Variant, [() => Promise<unknown>, normal: unknown, changed:
     async () => {
       const { ask, publish } = await joinMediaRoom(li);
       const producerId = await publish('audio', {});
-      return 'ok' in (await ask('closeProducer', { producerId, appData: { mediaStatus: off.mic } }));
+      return 'ok' in (await ask('closeProducer', { producerId, appData: { mediaStatus: offStatus.mic } }));
     },
     true,
     false,

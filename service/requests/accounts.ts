@@ -23,12 +23,12 @@ export const findUser = (store: Store, utel: string) =>
   [...store.users.values()].find((user) => user.utel === utel && !user.closed);
 
 function codeMatches(store: Store, utel: string, code: string): boolean {
-  const sent = store.codes.get(utel);
-  if (!sent || sent.until < clock.now()) return false;
-  if (sent.wrongTries.filter((at) => at > clock.now() - WRONG_CODES_TIMEOUT_MS).length >= MAX_WRONG_CODES)
+  const sentCode = store.codes.get(utel);
+  if (!sentCode || sentCode.until < clock.now()) return false;
+  if (sentCode.wrongTries.filter((at) => at > clock.now() - WRONG_CODES_TIMEOUT_MS).length >= MAX_WRONG_CODES)
     return false;
-  if (sent.code !== code) sent.wrongTries.push(clock.now());
-  return sent.code === code;
+  if (sentCode.code !== code) sentCode.wrongTries.push(clock.now());
+  return sentCode.code === code;
 }
 
 /**
@@ -51,8 +51,9 @@ export const signIn = (server: MeetingServer, user: User, session: string = rand
 
 /** Throws unless the user has just verified their phone number with another request. */
 function requireVerifiedPhone(store: Store, { utel }: User) {
-  const sent = store.codes.get(utel);
-  if (!sent?.checked || sent.until < clock.now()) throw new Refusal(ResultCode.wrongCode, '请先验证手机号');
+  const sentCode = store.codes.get(utel);
+  if (!sentCode?.checked || sentCode.until < clock.now())
+    throw new Refusal(ResultCode.wrongCode, '请先验证手机号');
 }
 
 function newUser(store: Store, utel: string): User {

@@ -8,7 +8,7 @@ import { chatRefusal, type MemberRequest, memberRoute, Rank } from '../rights';
 import { findPlace, hostOf, mainMeetingOf } from '../rooms';
 import type { Member } from '../Store';
 
-const message = {
+const messageFields = {
   msg_to_type: v.picklist([MemType.meeting, MemType.waiting]),
   receiver: optionalText,
   content: v.object({ msg: v.pipe(text, v.minLength(1)) }),
@@ -16,7 +16,7 @@ const message = {
 const MAX_LENGTH = 50_000;
 
 /** Returns who receives a message: the host, all members of the meeting or of the waiting room, or one of them. */
-function receivers({ server: { store }, meeting, me, input }: MemberRequest<InputOf<typeof message>>) {
+function receivers({ server: { store }, meeting, me, input }: MemberRequest<InputOf<typeof messageFields>>) {
   const main = mainMeetingOf(store, meeting);
   if (me.mem_type === MemType.waiting) {
     const host = hostOf(store, main);
@@ -48,29 +48,29 @@ export const messageFrom = (
 });
 
 export const chatRoutes = [
-  memberRoute('POST /cc/v1/conferences/:uuid/chat', Rank.waiting, message, (request) => {
+  memberRoute('POST /cc/v1/conferences/:uuid/chat', Rank.waiting, messageFields, (request) => {
     const { server, meeting, me, input } = request;
     const { msg_to_type, receiver, content } = input;
     if (content.msg.length > MAX_LENGTH) throw new Refusal(ResultCode.badParameters, '消息过长');
-    const here = findPlace(server.store, me.memid)!.room;
+    const currentRoom = findPlace(server.store, me.memid)!.room;
     const { room, members } = receivers(request);
-    const one = receiver ? members[0] : undefined;
-    const refusal = chatRefusal(here.settings, me, { msg_to_type, receiver: one });
+    const singleReceiver = receiver ? members[0] : undefined;
+    const refusal = chatRefusal(currentRoom.settings, me, { msg_to_type, receiver: singleReceiver });
     if (refusal) throw new Refusal(ResultCode.denied, refusal);
-    if (here !== meeting) throw new Refusal(ResultCode.denied, '您在另一个讨论组中');
+    if (currentRoom !== meeting) throw new Refusal(ResultCode.denied, '您在另一个讨论组中');
     if (!members.length) throw new Refusal(ResultCode.noSuchMember, '对方不在会议中');
 
     const chat_msgs = [
       messageFrom(me, content, {
         msg_to_type,
         receiver,
-        receiver_name: me.mem_type === MemType.waiting ? '' : (one?.username ?? ''),
-        receiver_type: one?.mem_type ?? msg_to_type,
+        receiver_name: me.mem_type === MemType.waiting ? '' : (singleReceiver?.username ?? ''),
+        receiver_type: singleReceiver?.mem_type ?? msg_to_type,
       }),
     ];
-    notify(server, room, new Set([...(room === here ? [me] : []), ...members]), 'conf.chat_msg', {
+    notify(server, room, new Set([...(room === currentRoom ? [me] : []), ...members]), 'conf.chat_msg', {
       chat_msgs,
     });
-    if (room !== here) notify(server, here, [me], 'conf.chat_msg', { chat_msgs });
+    if (room !== currentRoom) notify(server, currentRoom, [me], 'conf.chat_msg', { chat_msgs });
   }),
 ];

@@ -8,7 +8,7 @@ import { Refusal } from '../Refusal';
 import { route } from '../router';
 
 /** The configuration items of all users, with their defaults. */
-const items = [
+const configurationItems = [
   { id: 10, titlekey: 'is_enable_waiting_room', title: '使用等待室', defaultvalue: '0' },
   { id: 15, titlekey: 'pmi_password', title: '会议密码', defaultvalue: '' },
   { id: 16, titlekey: 'is_enable_pmi', title: '使用个人会议号', defaultvalue: '1' },
@@ -17,17 +17,21 @@ const items = [
   { id: 36, titlekey: 'is_play_audio_when_join', title: '成员进入时播放提示音', defaultvalue: '0' },
 ];
 
-const configured = v.object({ cid: v.picklist(items.map(({ id }) => id)), userid: text, configvalue: text });
+const itemValue = v.object({
+  cid: v.picklist(configurationItems.map(({ id }) => id)),
+  userid: text,
+  configvalue: text,
+});
 
 export const configurationRoutes = [
   route('GET /psc/v1/querymeetingconfigbytype', {}, ({ user }) => {
-    const cc = items.map((item) =>
+    const cc = configurationItems.map((item) =>
       MeetSetUiModel.write({ type: '1', ...item, userconfigvalue: user.configuration.get(item.id) ?? '' }),
     );
     return { data: [{ cc }] };
   }),
 
-  route('POST /psc/v1/writemeetinguserconfig', { uc: v.array(configured) }, ({ user, input: { uc } }) => {
+  route('POST /psc/v1/writemeetinguserconfig', { uc: v.array(itemValue) }, ({ user, input: { uc } }) => {
     if (uc.some(({ userid }) => userid !== String(user.id)))
       throw new Refusal(ResultCode.denied, '只能修改自己的设置');
     for (const { cid, configvalue } of uc) user.configuration.set(cid, configvalue);

@@ -9,7 +9,7 @@ import { Refusal } from '../Refusal';
 import { memberRoute, Rank } from '../rights';
 import { defaultSettings, mainMeetingOf } from '../rooms';
 
-const meeting = '/cc/v1/conferences/:uuid';
+const MEETING_PATH = '/cc/v1/conferences/:uuid';
 const settingFields = v.entriesFromList(
   Object.keys(defaultSettings) as (keyof typeof defaultSettings)[],
   v.optional(v.union([flag, v.pipe(integer, v.minValue(0))])),
@@ -23,7 +23,7 @@ const { off, on, paused } = RecordingState;
 /**
  * The actions on the cloud recording, with the states in which they are possible, the next state and the push message.
  */
-const recording = {
+const recordingActions = {
   [CloudRecord.start]: { from: [off], to: on, event: 'conf.cloud_recording_started' },
   [CloudRecord.pause]: { from: [on], to: paused, event: 'conf.cloud_recording_paused' },
   [CloudRecord.resume]: { from: [paused], to: on, event: 'conf.cloud_recording_resumed' },
@@ -31,19 +31,24 @@ const recording = {
 };
 
 export const controlRoutes = [
-  memberRoute(`PUT ${meeting}/settings`, Rank.coHost, settingFields, ({ server, meeting, me, input }) => {
-    const settings = Object.fromEntries(
-      Object.entries(input).filter(([key, value]) => key in settingFields && value !== undefined),
-    );
-    if (!Object.keys(settings).length) throw new Refusal(ResultCode.badParameters, '没有可修改的设置');
-    if (me.role !== Role.host && hostSettings.some((key) => key in settings)) {
-      throw new Refusal(ResultCode.denied, '只有主持人可以操作');
-    }
-    changeSettings(server, meeting, settings);
-  }),
+  memberRoute(
+    `PUT ${MEETING_PATH}/settings`,
+    Rank.coHost,
+    settingFields,
+    ({ server, meeting, me, input }) => {
+      const settings = Object.fromEntries(
+        Object.entries(input).filter(([key, value]) => key in settingFields && value !== undefined),
+      );
+      if (!Object.keys(settings).length) throw new Refusal(ResultCode.badParameters, '没有可修改的设置');
+      if (me.role !== Role.host && hostSettings.some((key) => key in settings)) {
+        throw new Refusal(ResultCode.denied, '只有主持人可以操作');
+      }
+      changeSettings(server, meeting, settings);
+    },
+  ),
 
   memberRoute(
-    `PUT ${meeting}/mute-all`,
+    `PUT ${MEETING_PATH}/mute-all`,
     Rank.coHost,
     { mute: flag, is_allow_unmute_self: v.optional(flag) },
     ({ server, meeting, input }) => {
@@ -53,11 +58,11 @@ export const controlRoutes = [
   ),
 
   memberRoute(
-    `POST ${meeting}/cloud-recording`,
+    `POST ${MEETING_PATH}/cloud-recording`,
     Rank.coHost,
     { action: v.enum(CloudRecord) },
     ({ server, meeting, me, input }) => {
-      const { from, to, event } = recording[input.action];
+      const { from, to, event } = recordingActions[input.action];
       if (!from.includes(meeting.cloud_recording_status ?? 0)) {
         throw new Refusal(
           303030,
@@ -70,5 +75,7 @@ export const controlRoutes = [
     },
   ),
 
-  memberRoute(`POST ${meeting}/dismiss`, Rank.host, {}, ({ server, meeting }) => endMeeting(server, meeting)),
+  memberRoute(`POST ${MEETING_PATH}/dismiss`, Rank.host, {}, ({ server, meeting }) =>
+    endMeeting(server, meeting),
+  ),
 ];

@@ -5,7 +5,7 @@ import { ResultCode } from '../../src/api/resultCodes';
 import { broadcastMeetingEvent, membersInside, notify } from '../announce';
 import {
   addGroup,
-  assign,
+  assignToGroup,
   broadcastToRooms,
   createGroups,
   mainAndGroups,
@@ -15,16 +15,24 @@ import {
 import { integer, text } from '../input';
 import { Refusal } from '../Refusal';
 import { mayMoveMyself, memberRoute, Rank, requireManageable } from '../rights';
-import { allMembers, findPlace, hostOf, mainMeetingOf, now, requireMeeting, roomsOf } from '../rooms';
+import {
+  allMembers,
+  findPlace,
+  hostOf,
+  mainMeetingOf,
+  nowInSeconds,
+  requireMeeting,
+  roomsOf,
+} from '../rooms';
 import { messageFrom } from './chat';
 
-const group = '/cc/v1/conferences/group/:uuid';
-const info = '/cc/v1/conferences/group/info/:uuid';
+const GROUP_PATH = '/cc/v1/conferences/group/:uuid';
+const GROUP_INFO_PATH = '/cc/v1/conferences/group/info/:uuid';
 const groupName = v.pipe(text, v.trim(), v.minLength(1), v.maxLength(50));
 
 export const groupRoutes = [
   memberRoute(
-    `POST ${group}/set`,
+    `POST ${GROUP_PATH}/set`,
     Rank.host,
     {
       state: v.enum(GroupAction),
@@ -40,7 +48,7 @@ export const groupRoutes = [
       if (state !== GroupAction.start) createGroups(server, main, mode, group_num);
       if (state === GroupAction.create) return broadcastMeetingEvent(server, main, 'conf.group_open');
       if (!main.group.group_list_info?.length) throw new Refusal(303052, '请先创建讨论组');
-      const start_time = now();
+      const start_time = nowInSeconds();
       updateGroup(server.store, main, { state: GroupState.running, start_time });
       broadcastToRooms(
         server,
@@ -53,13 +61,18 @@ export const groupRoutes = [
     },
   ),
 
-  memberRoute(`POST ${info}/add`, Rank.host, { group_name: groupName }, ({ server, meeting, input }) => {
-    const main = mainMeetingOf(server.store, meeting);
-    broadcastToRooms(server, main, 'conf.group_info_add', addGroup(server, main, input.group_name));
-  }),
+  memberRoute(
+    `POST ${GROUP_INFO_PATH}/add`,
+    Rank.host,
+    { group_name: groupName },
+    ({ server, meeting, input }) => {
+      const main = mainMeetingOf(server.store, meeting);
+      broadcastToRooms(server, main, 'conf.group_info_add', addGroup(server, main, input.group_name));
+    },
+  ),
 
   memberRoute(
-    `PUT ${info}/edit`,
+    `PUT ${GROUP_INFO_PATH}/edit`,
     Rank.host,
     { group_uuid: text, group_name: groupName },
     ({ server, meeting, input: { group_uuid, group_name } }) => {
@@ -72,22 +85,27 @@ export const groupRoutes = [
     },
   ),
 
-  memberRoute(`DELETE ${info}/del`, Rank.host, { group_uuid: text }, ({ server, meeting, input }) => {
-    const main = mainMeetingOf(server.store, meeting);
-    const members = allMembers(server.store, main).filter(
-      ({ group_uuid }) => group_uuid === input.group_uuid,
-    );
-    removeGroup(server, main, input.group_uuid);
-    assign(server, main, members, main.uuid);
-    broadcastToRooms(server, main, 'conf.group_info_del', { uuid: input.group_uuid });
-  }),
+  memberRoute(
+    `DELETE ${GROUP_INFO_PATH}/del`,
+    Rank.host,
+    { group_uuid: text },
+    ({ server, meeting, input }) => {
+      const main = mainMeetingOf(server.store, meeting);
+      const members = allMembers(server.store, main).filter(
+        ({ group_uuid }) => group_uuid === input.group_uuid,
+      );
+      removeGroup(server, main, input.group_uuid);
+      assignToGroup(server, main, members, main.uuid);
+      broadcastToRooms(server, main, 'conf.group_info_del', { uuid: input.group_uuid });
+    },
+  ),
 
-  memberRoute(`GET ${info}/get`, Rank.attendee, {}, ({ server, meeting }) => ({
+  memberRoute(`GET ${GROUP_INFO_PATH}/get`, Rank.attendee, {}, ({ server, meeting }) => ({
     data: allMembers(server.store, meeting).filter(({ mem_type }) => mem_type === MemType.meeting),
   })),
 
   memberRoute(
-    `PUT ${group}/member`,
+    `PUT ${GROUP_PATH}/member`,
     Rank.attendee,
     { mems: v.pipe(v.array(text), v.minLength(1)), form: text, to: text },
     (request) => {
@@ -103,12 +121,12 @@ export const groupRoutes = [
         request,
         input.mems.map((memid) => ({ memid })),
       ).map(({ member }) => member);
-      assign(server, main, members, input.to);
+      assignToGroup(server, main, members, input.to);
     },
   ),
 
   memberRoute(
-    `POST ${group}/broadcast`,
+    `POST ${GROUP_PATH}/broadcast`,
     Rank.host,
     { content: v.pipe(text, v.minLength(1), v.maxLength(200)) },
     ({ server, meeting, me, input }) => {
@@ -120,7 +138,7 @@ export const groupRoutes = [
   ),
 
   memberRoute(
-    `POST ${group}/request_host_join`,
+    `POST ${GROUP_PATH}/request_host_join`,
     Rank.attendee,
     { group_uuid: text },
     ({ server, meeting, me, input }) => {

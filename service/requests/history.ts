@@ -27,11 +27,11 @@ function pageOf<Row>(
   };
 }
 
-const ownPast = ({ server, user }: ApiRequest<unknown>) =>
+const ownPastMeetings = ({ server, user }: ApiRequest<unknown>) =>
   server.store.past.filter((meeting) => hasTakenPart(meeting, user));
 
-function requirePast(request: ApiRequest<unknown>, uuid: unknown): Meeting {
-  const meeting = ownPast(request).find((one) => one.uuid === uuid);
+function requirePastMeeting(request: ApiRequest<unknown>, uuid: unknown): Meeting {
+  const meeting = ownPastMeetings(request).find((one) => one.uuid === uuid);
   if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议记录不存在');
   return meeting;
 }
@@ -89,7 +89,7 @@ export const historyRoutes = [
     { ...paging, theme: v.optional(text), creatorName: v.optional(text), confid: v.optional(text) },
     (request) => {
       const { theme, creatorName, confid } = request.input;
-      const found = ownPast(request).filter(
+      const found = ownPastMeetings(request).filter(
         (meeting) =>
           contains(meeting.theme, theme) &&
           contains(meeting.username, creatorName) &&
@@ -101,13 +101,13 @@ export const historyRoutes = [
 
   route('GET /psc/v1/query/meeting/history/member', { filter }, (request) => {
     const { conf_uuid, mem_type = MemType.meeting } = request.input.filter;
-    const records = attendanceOf(requirePast(request, conf_uuid), Number(mem_type));
+    const records = attendanceOf(requirePastMeeting(request, conf_uuid), Number(mem_type));
     return pageOf(records, { pageindex: 1, rowcount: Math.max(1, records.length) });
   }),
 
   route('GET /mtc/v1/conflogs', { ...paging, filter }, (request) => {
     const { theme, createuname, cloudrecord, seqid } = request.input.filter;
-    const found = ownPast(request).filter(
+    const found = ownPastMeetings(request).filter(
       (meeting) =>
         (!cloudrecord || meeting.recorded) &&
         (!seqid || meeting.uuid === seqid) &&
@@ -118,12 +118,12 @@ export const historyRoutes = [
   }),
 
   route('GET /mtc/v1/confreocordlogs', { filter }, (request) => {
-    const meeting = requirePast(request, request.input.filter.confseqid);
+    const meeting = requirePastMeeting(request, request.input.filter.confseqid);
     return { data: meeting.recorded ? recordFiles(meeting) : [] };
   }),
 
   route('PUT /mtc/v1/confsummarys', { confseqid: text, summary: optionalText }, (request) => {
-    const meeting = requirePast(request, request.input.confseqid);
+    const meeting = requirePastMeeting(request, request.input.confseqid);
     if (meeting.creator !== String(request.user.id))
       throw new Refusal(ResultCode.denied, '只有会议创建人可以发布纪要');
     meeting.summary = request.input.summary;

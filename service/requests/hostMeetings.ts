@@ -95,11 +95,11 @@ export const hostMeetingRoutes = [
   route('PUT /mtc/v2/zoomconfstartednotifys', {}, () => {}),
 ];
 
-const viewer = { confid: text, memid: text };
+const viewerFields = { confid: text, memid: text };
 
 /** Defines a route that changes one viewer of a webinar. */
 const viewerRoute = (path: string, change: (audience: Map<string, boolean>, memid: string) => void) =>
-  route(`PUT /mta/v1/${path}`, viewer, (request) => {
+  route(`PUT /mta/v1/${path}`, viewerFields, (request) => {
     const { confid, memid } = request.input;
     const meeting = requireHostMeeting(request, confid);
     requireOwnId(request, meeting, memid);
@@ -110,7 +110,7 @@ function requireViewer(audience: Map<string, boolean>, memid: string) {
   if (!audience.has(memid)) throw new Refusal(ResultCode.noSuchMember, '您不在该研讨会中');
 }
 
-const hand = (up: boolean) => (audience: Map<string, boolean>, memid: string) => {
+const setHand = (up: boolean) => (audience: Map<string, boolean>, memid: string) => {
   requireViewer(audience, memid);
   audience.set(memid, up);
 };
@@ -120,8 +120,8 @@ export const webinarRoutes = [
   viewerRoute('liveservermemberincomings', (audience, memid) => audience.set(memid, false)),
   viewerRoute('liveservermemberleaves', (audience, memid) => audience.delete(memid)),
   viewerRoute('livememberhealthcheck', requireViewer),
-  viewerRoute('handsup', hand(true)),
-  viewerRoute('handsdown', hand(false)),
+  viewerRoute('handsup', setHand(true)),
+  viewerRoute('handsdown', setHand(false)),
 
   route('PUT /mta/v1/handsdownall', { confid: text }, (request) => {
     const { audience } = requireCreator(request, request.input.confid);

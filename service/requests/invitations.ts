@@ -10,7 +10,7 @@ import { newMember } from '../rooms';
 import type { Member } from '../Store';
 import { findUser } from './accounts';
 
-const path = '/cc/v1/conferences';
+const CONFERENCES_PATH = '/cc/v1/conferences';
 const RINGING_MS = 3000;
 
 /** Adds a bot for a phone or a room system that accepts the call. */
@@ -26,7 +26,7 @@ function acceptCall({ server, meeting }: MemberRequest<unknown>, username: strin
 export const invitationRoutes = [
   // users with an account accept the call, and other numbers can't be reached
   memberRoute(
-    `POST ${path}/invite-tel`,
+    `POST ${CONFERENCES_PATH}/invite-tel`,
     Rank.attendee,
     { uuid: text, data: v.pipe(v.array(v.object({ username: text, usertel: text })), v.minLength(1)) },
     (request) => {
@@ -48,7 +48,7 @@ export const invitationRoutes = [
 
   // room systems accept the call, unless their address ends with ".invalid"
   memberRoute(
-    `POST ${path}/invite-mtc`,
+    `POST ${CONFERENCES_PATH}/invite-mtc`,
     Rank.attendee,
     { uuid: text, mem_device_type: integer, target: optionalText, pairing_code: optionalText },
     (request) => {
@@ -72,7 +72,7 @@ export const invitationRoutes = [
   ),
 
   memberRoute(
-    `POST ${path}/cancel-invite-mtc`,
+    `POST ${CONFERENCES_PATH}/cancel-invite-mtc`,
     Rank.attendee,
     { uuid: text, invite_id: text },
     ({ server, input }) => {

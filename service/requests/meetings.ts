@@ -88,8 +88,8 @@ export const meetingRoutes = [
   route('GET /cc/v1/conferences/:uuid', {}, (request) => {
     const meeting = findAnyMeeting(request.server.store, request.params.uuid ?? '');
     if (!meeting) throw new Refusal(ResultCode.noSuchMeeting, '会议不存在或已结束');
-    const knows = meeting.creator === String(request.user.id) || memberOf(request, meeting);
-    return { data: [(knows ? meetingRecord : recordForNonMembers)(request.server, meeting)] };
+    const mayReadPassword = meeting.creator === String(request.user.id) || memberOf(request, meeting);
+    return { data: [(mayReadPassword ? meetingRecord : recordForNonMembers)(request.server, meeting)] };
   }),
 
   // the running meetings that are open to all, or that the user has created or joined before

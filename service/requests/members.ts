@@ -28,10 +28,10 @@ import {
   requireInside,
   requireManageable,
 } from '../rights';
-import { allMembers, findPlace, mainMeetingOf, now, type Place, roomsOf } from '../rooms';
+import { allMembers, findPlace, mainMeetingOf, nowInSeconds, type Place, roomsOf } from '../rooms';
 import type { Member, Store } from '../Store';
 
-const meeting = '/cc/v1/conferences/:uuid';
+const MEETING_PATH = '/cc/v1/conferences/:uuid';
 
 const myPlace = ({ server, me }: MemberRequest<unknown>): Place[] => [findPlace(server.store, me.memid)!];
 
@@ -42,11 +42,11 @@ const notifyEach = ({ server }: MemberRequest<unknown>, places: Place[], event: 
 
 /** Gives a new `memid` to a member who is in no room at the moment. */
 function changeMemid({ presence }: Store, member: Member) {
-  const known = presence.get(member.memid);
-  known?.cancelRemoval?.();
+  const knownPresence = presence.get(member.memid);
+  knownPresence?.cancelRemoval?.();
   presence.delete(member.memid);
   member.memid = randomUUID();
-  if (known) presence.set(member.memid, known);
+  if (knownPresence) presence.set(member.memid, knownPresence);
 }
 
 /** Moves members between the meeting and its waiting room. Groups have no waiting room of their own. */
@@ -62,7 +62,7 @@ function transfer({ server, meeting }: MemberRequest<unknown>, places: Place[], 
       members.filter(({ memid }) => room.members.has(memid)),
     );
   }
-  const changes = { mem_type, is_group: 0, is_handsup: 0, is_spotlight: 0, join_time: now() };
+  const changes = { mem_type, is_group: 0, is_handsup: 0, is_spotlight: 0, join_time: nowInSeconds() };
   for (const member of members) {
     recordAttendance(main, member);
     Object.assign(member, changes);
@@ -77,7 +77,7 @@ function transfer({ server, meeting }: MemberRequest<unknown>, places: Place[], 
 }
 
 export const memberRoutes = [
-  memberRoute(`PUT ${meeting}/mute`, Rank.coHost, { mute: flag, mems: memberRefs }, (request) => {
+  memberRoute(`PUT ${MEETING_PATH}/mute`, Rank.coHost, { mute: flag, mems: memberRefs }, (request) => {
     const muted = Boolean(request.input.mute);
     const places = requireManageable(request, request.input.mems);
     for (const { room, member } of places) {
@@ -89,21 +89,21 @@ export const memberRoutes = [
     notifyEach(request, places, muted ? 'require.mute' : 'request.unmute');
   }),
 
-  memberRoute(`PUT ${meeting}/video`, Rank.coHost, { video_off: flag, mems: memberRefs }, (request) => {
+  memberRoute(`PUT ${MEETING_PATH}/video`, Rank.coHost, { video_off: flag, mems: memberRefs }, (request) => {
     const event = request.input.video_off ? 'require.off_video' : 'request.open_video';
     notifyEach(request, requireManageable(request, request.input.mems), event);
   }),
 
-  memberRoute(`PUT ${meeting}/trun-share`, Rank.coHost, { mems: memberRefs }, (request) => {
+  memberRoute(`PUT ${MEETING_PATH}/trun-share`, Rank.coHost, { mems: memberRefs }, (request) => {
     notifyEach(request, requireManageable(request, request.input.mems), 'require.stop_share');
   }),
 
-  memberRoute(`PUT ${meeting}/host`, Rank.host, { mem: memberRef }, (request) => {
+  memberRoute(`PUT ${MEETING_PATH}/host`, Rank.host, { mem: memberRef }, (request) => {
     for (const { room, member } of requireInside(requireManageable(request, [request.input.mem])))
       makeHost(request.server, room, member);
   }),
 
-  memberRoute(`PUT ${meeting}/cohost`, Rank.host, { mem: memberRef, action: flag }, (request) => {
+  memberRoute(`PUT ${MEETING_PATH}/cohost`, Rank.host, { mem: memberRef, action: flag }, (request) => {
     const role = request.input.action ? Role.coHost : Role.attendee;
     for (const { room, member } of requireInside(requireManageable(request, [request.input.mem]))) {
       if (member.role === Role.host) throw new Refusal(ResultCode.denied, '主持人不能设为主讲人');
@@ -111,13 +111,13 @@ export const memberRoutes = [
     }
   }),
 
-  memberRoute(`PUT ${meeting}/grab-host`, Rank.attendee, {}, ({ server, meeting, me }) => {
+  memberRoute(`PUT ${MEETING_PATH}/grab-host`, Rank.attendee, {}, ({ server, meeting, me }) => {
     if (me.userid !== meeting.creator) throw new Refusal(ResultCode.denied, '只有会议创建人可以收回主持人');
     makeHost(server, meeting, me);
   }),
 
   memberRoute(
-    `PUT ${meeting}/spotlight`,
+    `PUT ${MEETING_PATH}/spotlight`,
     Rank.coHost,
     { is_spotlight: flag, mems: memberRefs },
     (request) => {
@@ -132,7 +132,7 @@ export const memberRoutes = [
   ),
 
   memberRoute(
-    `PUT ${meeting}/participants/handsup`,
+    `PUT ${MEETING_PATH}/participants/handsup`,
     Rank.attendee,
     { is_handsup: flag, handsup_reason: optionalText },
     (request) => {
@@ -146,19 +146,19 @@ export const memberRoutes = [
     },
   ),
 
-  memberRoute(`PUT ${meeting}/handsdowns`, Rank.coHost, { mems: memberRefs }, (request) => {
+  memberRoute(`PUT ${MEETING_PATH}/handsdowns`, Rank.coHost, { mems: memberRefs }, (request) => {
     const places = requireManageable(request, request.input.mems);
     updateMembers(request.server, 'user.handsdown', places, { is_handsup: 0, handsup_reason: '' });
   }),
 
-  memberRoute(`PUT ${meeting}/handsdown-all`, Rank.coHost, {}, (request) => {
+  memberRoute(`PUT ${MEETING_PATH}/handsdown-all`, Rank.coHost, {}, (request) => {
     const places = roomsOf(request.server.store, request.meeting).flatMap((room) =>
       [...room.members.values()].filter(({ is_handsup }) => is_handsup).map((member) => ({ room, member })),
     );
     updateMembers(request.server, 'user.handsdown', places, { is_handsup: 0, handsup_reason: '' });
   }),
 
-  memberRoute(`PUT ${meeting}/participants/rename`, Rank.attendee, { username: name }, (request) => {
+  memberRoute(`PUT ${MEETING_PATH}/participants/rename`, Rank.attendee, { username: name }, (request) => {
     const mayRename = request.meeting.settings.is_allow_rename_self || request.me.role !== Role.attendee;
     if (!mayRename) throw new Refusal(ResultCode.denied, '主持人不允许成员自己改名');
     updateMembers(request.server, 'user.name_changed', myPlace(request), {
@@ -167,7 +167,7 @@ export const memberRoutes = [
   }),
 
   memberRoute(
-    `PUT ${meeting}/names`,
+    `PUT ${MEETING_PATH}/names`,
     Rank.coHost,
     { mems: v.array(v.object({ memid: text, username: name })) },
     (request) => {
@@ -179,20 +179,25 @@ export const memberRoutes = [
     },
   ),
 
-  memberRoute(`PUT ${meeting}/kickout`, Rank.coHost, { persistent: flag, mems: memberRefs }, (request) => {
-    const places = requireManageable(request, request.input.mems);
-    if (places.some(({ member }) => member === request.me))
-      throw new Refusal(ResultCode.denied, '不能移出自己');
-    notifyEach(request, places, 'require.kickout');
-    for (const { member } of places) {
-      if (request.input.persistent)
-        mainMeetingOf(request.server.store, request.meeting).banned.add(member.userid);
-      removeMember(request.server, member.memid);
-    }
-  }),
+  memberRoute(
+    `PUT ${MEETING_PATH}/kickout`,
+    Rank.coHost,
+    { persistent: flag, mems: memberRefs },
+    (request) => {
+      const places = requireManageable(request, request.input.mems);
+      if (places.some(({ member }) => member === request.me))
+        throw new Refusal(ResultCode.denied, '不能移出自己');
+      notifyEach(request, places, 'require.kickout');
+      for (const { member } of places) {
+        if (request.input.persistent)
+          mainMeetingOf(request.server.store, request.meeting).banned.add(member.userid);
+        removeMember(request.server, member.memid);
+      }
+    },
+  ),
 
   memberRoute(
-    `PUT ${meeting}/transfer-room`,
+    `PUT ${MEETING_PATH}/transfer-room`,
     Rank.coHost,
     { action: v.enum(Transfer), mems: memberRefs },
     (request) => {
@@ -206,7 +211,7 @@ export const memberRoutes = [
 
   // a member who shares allows the others to draw on the share, or not
   memberRoute(
-    `POST ${meeting}/participants/settings_change`,
+    `POST ${MEETING_PATH}/participants/settings_change`,
     Rank.attendee,
     { field: v.literal('is_allow_whiteboard_change'), value: flag },
     ({ server, meeting, me, input: { field, value } }) => {
@@ -221,7 +226,7 @@ export const memberRoutes = [
 
   // viewers send drawings to the sharer, who sends changes back
   memberRoute(
-    `POST ${meeting}/participants/whiteboard_change`,
+    `POST ${MEETING_PATH}/participants/whiteboard_change`,
     Rank.attendee,
     { target_memid: text, data: text },
     ({ server, meeting, me, input: { target_memid, data } }) => {

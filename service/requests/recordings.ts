@@ -8,7 +8,7 @@ import type { Meeting, User } from '../Store';
 const RECORDING_SECONDS = 30;
 
 /** The files of a recording. The service records nothing, so all recordings are the same. */
-const samples = {
+const sampleFiles = {
   'video.mp4': {
     type: 'video/mp4',
     make: async () => (await import('../samples/video')).makeVideo(RECORDING_SECONDS),
@@ -22,18 +22,18 @@ const samples = {
     make: async () => (await import('../samples/audio')).makeWav(RECORDING_SECONDS),
   },
 };
-type FileName = keyof typeof samples;
+type FileName = keyof typeof sampleFiles;
 
-const made = new Map<FileName, Promise<Uint8Array>>();
+const createdFiles = new Map<FileName, Promise<Uint8Array>>();
 
-function sample(name: FileName): Promise<Uint8Array> {
-  const file = made.get(name) ?? samples[name].make();
-  made.set(name, file);
+function sampleFile(name: FileName): Promise<Uint8Array> {
+  const file = createdFiles.get(name) ?? sampleFiles[name].make();
+  createdFiles.set(name, file);
   return file;
 }
 
 export const recordFiles = ({ uuid, confid, theme, start_time }: Meeting): Required<RecordFileModel>[] =>
-  Object.keys(samples).map((name) => ({
+  Object.keys(sampleFiles).map((name) => ({
     confid,
     theme,
     recordbtime: dateTime(start_time),
@@ -75,9 +75,9 @@ export const recordingRoutes = [
       if (!user) return new Response(null, { status: 401 });
       const meeting = server.store.past.find(({ uuid }) => uuid === params.uuid);
       const name = params.file as FileName;
-      const mayWatch = meeting?.recorded && hasTakenPart(meeting, user) && Object.hasOwn(samples, name);
+      const mayWatch = meeting?.recorded && hasTakenPart(meeting, user) && Object.hasOwn(sampleFiles, name);
       if (!mayWatch) return new Response(null, { status: 404 });
-      return partOf(await sample(name), samples[name].type, header('range'));
+      return partOf(await sampleFile(name), sampleFiles[name].type, header('range'));
     },
     { isPublic: true },
   ),

@@ -20,9 +20,9 @@ enum Status {
   running = 2,
 }
 
-const page = { page_index: v.optional(count, '1'), page_size: v.optional(count, '50') };
+const pageFields = { page_index: v.optional(count, '1'), page_size: v.optional(count, '50') };
 
-const order = {
+const reservationFields = {
   theme: optionalName,
   start_time: v.pipe(text, v.regex(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)),
   duration: v.pipe(integer, v.minValue(60), v.maxValue(24 * 3600)),
@@ -38,7 +38,7 @@ const order = {
 
 const byStart = (a: Reservation, b: Reservation) => startOf(a) - startOf(b);
 
-const usualSettings: ReservationSettings = {
+const DEFAULT_SETTINGS: ReservationSettings = {
   is_enable_waiting_room: 0,
   is_open_host_video_when_join: 0,
   is_open_participant_video_when_join: 0,
@@ -99,7 +99,7 @@ function excludeDay({ excludedDays }: Store, { cycle_id, start_time }: Reservati
 export function reserve(
   store: Store,
   user: User,
-  { theme, confid, ...given }: InputOf<typeof order>,
+  { theme, confid, ...given }: InputOf<typeof reservationFields>,
   before: readonly Reservation[] = [],
 ) {
   const [first] = before;
@@ -118,7 +118,7 @@ export function reserve(
       operator: String(user.id),
       username: user.username,
       usertel: user.utel,
-      settings: { ...usualSettings, ...given.settings },
+      settings: { ...DEFAULT_SETTINGS, ...given.settings },
       confid: meetingNumber,
       cycle_id,
       cycle_info: ruleToStore(given),
@@ -148,7 +148,7 @@ function requireOwnReservation({ server, user }: ApiRequest<unknown>, id = '', c
 
 export const reservationRoutes = [
   // the list has only the next meeting of each series
-  route('GET /cc/v1/reserve/list', page, ({ server, user, input }) => {
+  route('GET /cc/v1/reserve/list', pageFields, ({ server, user, input }) => {
     const { page_index, page_size } = input;
     const seen = new Set<string>();
     const listed = listedReservations(server);
@@ -168,20 +168,20 @@ export const reservationRoutes = [
     };
   }),
 
-  route('GET /cc/v1/reserve/cycle/:cycle/:user', page, ({ server, user, params, input }) => {
+  route('GET /cc/v1/reserve/cycle/:cycle/:user', pageFields, ({ server, user, params, input }) => {
     const listed = listedReservations(server);
     const series = seriesOf(listed, params.cycle ?? '').filter((one) => one.operator === String(user.id));
     if (server.variants.has('reversedSeries')) series.reverse();
     return { data: pageOf(series, input).map((one) => orderRecord(server, one, listed)) };
   }),
 
-  route('POST /cc/v1/reserve', order, ({ server, user, input }) => {
+  route('POST /cc/v1/reserve', reservationFields, ({ server, user, input }) => {
     keepForLateLists(server);
     return { data: [orderRecord(server, reserve(server.store, user, input))] };
   }),
 
   // without `cycle_id`, only this meeting of a series is changed, and otherwise all remaining ones
-  route('PUT /cc/v1/reserve/:id', order, (request) => {
+  route('PUT /cc/v1/reserve/:id', reservationFields, (request) => {
     const { server, user, input } = request;
     const before = requireOwnReservation(request, request.params.id, input.cycle_id);
     if (server.store.meetings.has(before.uuid)) throw new Refusal(303062, '会议已开始，无法修改');
@@ -190,15 +190,16 @@ export const reservationRoutes = [
     if (before.cycle_id && !input.cycle_id) {
       requireOwnNumber(server.store, user, input.confid);
       excludeDay(server.store, before);
-      const alone = { cycle_type: 0, cycle_info: undefined, confid: input.confid || before.confid };
-      Object.assign(before, input, alone);
+      const asSingleMeeting = { cycle_type: 0, cycle_info: undefined, confid: input.confid || before.confid };
+      Object.assign(before, input, asSingleMeeting);
       if (hasNewId) changeId(server.store, before);
       return { data: [orderRecord(server, before)] };
     }
     const { reservations } = server.store;
-    const old = before.cycle_id ? seriesOf(server.store, before.cycle_id) : [before];
-    const next = reserve(server.store, user, input, old);
-    for (const one of old) if (reservations.get(one.reserve_id) === one) reservations.delete(one.reserve_id);
+    const previousMeetings = before.cycle_id ? seriesOf(server.store, before.cycle_id) : [before];
+    const next = reserve(server.store, user, input, previousMeetings);
+    for (const one of previousMeetings)
+      if (reservations.get(one.reserve_id) === one) reservations.delete(one.reserve_id);
     if (hasNewId) changeId(server.store, next);
     return { data: [orderRecord(server, next)] };
   }),

@@ -3,16 +3,16 @@ import { text } from '../input';
 import { Refusal } from '../Refusal';
 import { route } from '../router';
 
-const page = (html: string) =>
+const htmlResponse = (html: string) =>
   new Response(html, { headers: { 'content-type': 'text/html; charset=utf-8' } });
-const javascript = (code: string) =>
+const scriptResponse = (code: string) =>
   new Response(code, { headers: { 'content-type': 'text/javascript; charset=utf-8' } });
-const board = (file: string) =>
+const readWhiteboardFile = (file: string) =>
   readFile(new URL(`../whiteboard/${file}`, import.meta.url), 'utf8').catch(() => {
     throw new Refusal(404, '没有这个页面');
   });
 
-const privacy = `<!doctype html><html lang="zh-CN"><meta charset="utf-8">
+const PRIVACY_PAGE = `<!doctype html><html lang="zh-CN"><meta charset="utf-8">
 <meta name="viewport" content="width=device-width"><title>隐私政策</title>
 <body style="font: 16px/1.8 sans-serif; max-width: 40em; margin: 2em auto; padding: 0 1em">
 <h1>隐私政策</h1>
@@ -21,7 +21,7 @@ const privacy = `<!doctype html><html lang="zh-CN"><meta charset="utf-8">
 
 /** Web pages for browsers. */
 export const webPageRoutes = [
-  route('GET /yinsi/index/index.html', {}, () => page(privacy), { isPublic: true }),
+  route('GET /yinsi/index/index.html', {}, () => htmlResponse(PRIVACY_PAGE), { isPublic: true }),
 
   // the page behind the link of an invitation
   route(
@@ -31,14 +31,16 @@ export const webPageRoutes = [
     { isPublic: true },
   ),
 
-  route('GET /mwbv', {}, async () => page(await board('index.html')), { isPublic: true }),
+  route('GET /mwbv', {}, async () => htmlResponse(await readWhiteboardFile('index.html')), {
+    isPublic: true,
+  }),
   // the script that the build of the application creates
   route(
     'GET /mwbv/board-bridge.js',
     {},
     async () => {
       const { bundleBridge } = await import('../../scripts/board-bridge');
-      return javascript(await bundleBridge());
+      return scriptResponse(await bundleBridge());
     },
     { isPublic: true },
   ),
@@ -48,8 +50,8 @@ export const webPageRoutes = [
     async ({ params: { script = '' } }) => {
       const file = `${script.replace(/\W/g, '')}.ts`;
       const { transformWithOxc } = await import('vite');
-      const { code } = await transformWithOxc(await board(file), file);
-      return javascript(code);
+      const { code } = await transformWithOxc(await readWhiteboardFile(file), file);
+      return scriptResponse(code);
     },
     { isPublic: true },
   ),

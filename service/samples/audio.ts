@@ -11,13 +11,13 @@ const samples = Int16Array.from({ length: rate * length }, (_, index) => {
   return 9000 * fading * Math.sin((index / rate) * 2 * Math.PI * melody[Math.floor(beat)]!);
 });
 
-const again = (seconds: number, ...parts: Uint8Array[]) =>
+const repeat = (seconds: number, ...parts: Uint8Array[]) =>
   Buffer.concat(Array.from({ length: Math.ceil(seconds / length) }, () => parts).flat());
 
 /** Creates an MP3 file with a repeated melody. */
 export function makeMp3(seconds: number): Uint8Array {
   const encoder = new Mp3Encoder(1, rate, 48);
-  return again(
+  return repeat(
     seconds,
     ...[encoder.encodeBuffer(samples), encoder.flush()].map((part) => Uint8Array.from(part)),
   );
@@ -25,7 +25,7 @@ export function makeMp3(seconds: number): Uint8Array {
 
 /** Creates a WAV file with the same melody. */
 export function makeWav(seconds: number): Uint8Array {
-  const sound = again(seconds, new Uint8Array(samples.buffer));
+  const sound = repeat(seconds, new Uint8Array(samples.buffer));
   const head = Buffer.alloc(44);
   head.write('RIFF....WAVEfmt ');
   head.writeUInt32LE(36 + sound.length, 4);

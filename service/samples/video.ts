@@ -10,15 +10,15 @@ type Colour = [luma: number, blue: number, red: number];
 /** Writes the bits of an H.264 stream. */
 class Bits {
   #bytes: number[] = [];
-  #open = 0;
-  #count = 0;
+  #pendingBits = 0;
+  #pendingBitCount = 0;
 
   writeBits(count: number, value: number) {
     for (let bit = count - 1; bit >= 0; bit--) {
-      this.#open = (this.#open << 1) | ((value >> bit) & 1);
-      if (++this.#count < 8) continue;
-      this.#bytes.push(this.#open);
-      this.#open = this.#count = 0;
+      this.#pendingBits = (this.#pendingBits << 1) | ((value >> bit) & 1);
+      if (++this.#pendingBitCount < 8) continue;
+      this.#bytes.push(this.#pendingBits);
+      this.#pendingBits = this.#pendingBitCount = 0;
     }
     return this;
   }
@@ -33,7 +33,7 @@ class Bits {
   }
 
   align() {
-    while (this.#count) this.writeBits(1, 0);
+    while (this.#pendingBitCount) this.writeBits(1, 0);
     return this;
   }
 
@@ -53,7 +53,7 @@ class Bits {
   }
 }
 
-function block(bits: Bits, type: number, [luma, blue, red]: Colour) {
+function writeBlock(bits: Bits, type: number, [luma, blue, red]: Colour) {
   bits.numbers(type).align();
   for (const [points, value] of [
     [256, luma],
@@ -64,14 +64,14 @@ function block(bits: Bits, type: number, [luma, blue, red]: Colour) {
   }
 }
 
-const sequence = new Bits()
+const sequenceParameterSet = new Bits()
   .writeBits(24, 0x42_c0_14)
   .numbers(0, 0, 2, 1)
   .writeBits(1, 0)
   .numbers(columns - 1, rows - 1)
   .writeBits(4, 0b1100)
   .unit(0x67);
-const picture = new Bits()
+const pictureParameterSet = new Bits()
   .numbers(0, 0)
   .writeBits(2, 0)
   .numbers(0, 0, 0)
@@ -85,7 +85,7 @@ function wholeFrame() {
   const bits = new Bits().numbers(0, 7, 0).writeBits(4, 0).numbers(0).writeBits(2, 0).numbers(0, 1);
   for (let row = 0; row < rows; row++) {
     for (let column = 0; column < columns; column++)
-      block(bits, 25, [50 + row * 9, 150 - row * 4, 120 + row * 3]);
+      writeBlock(bits, 25, [50 + row * 9, 150 - row * 4, 120 + row * 3]);
   }
   return bits.unit(0x65);
 }
@@ -98,7 +98,7 @@ function changedFrame(frame: number, frames: number) {
     .writeBits(4, frame % 16)
     .writeBits(3, 0)
     .numbers(0, 1, changed);
-  block(bits, 30, [210, 90, 150]);
+  writeBlock(bits, 30, [210, 90, 150]);
   return bits.numbers(columns * rows - changed - 1).unit(0x41);
 }
 
@@ -113,8 +113,8 @@ export async function makeVideo(seconds: number): Promise<Uint8Array> {
   output.addVideoTrack(source, { frameRate: framesPerSecond });
   await output.start();
   const description = Uint8Array.from([
-    ...[1, 0x42, 0xc0, 0x14, 0xff, 0xe1, 0, sequence.length, ...sequence],
-    ...[1, 0, picture.length, ...picture],
+    ...[1, 0x42, 0xc0, 0x14, 0xff, 0xe1, 0, sequenceParameterSet.length, ...sequenceParameterSet],
+    ...[1, 0, pictureParameterSet.length, ...pictureParameterSet],
   ]);
   const decoderConfig = {
     codec: 'avc1.42c014',

@@ -23,7 +23,7 @@ export class Signalling {
   /** Whether the peer has ever connected. */
   hasConnected = false;
   #offline = false;
-  #requests = 0;
+  #requestCount = 0;
   #pending = new Map<number, (accepted: boolean) => void>();
   /** Notifications that the peer may not have received. */
   #unconfirmed: { number: number; text: string }[] = [];
@@ -94,7 +94,7 @@ export class Signalling {
   ): Promise<boolean> {
     return new Promise((resolve) => {
       if (!this.#socket || this.handlers.isLost(method)) return resolve(false);
-      const id = ++this.#requests;
+      const id = ++this.#requestCount;
       this.#pending.set(id, resolve);
       this.#socket.send(JSON.stringify({ request: true, id, method, data }));
     });

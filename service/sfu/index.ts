@@ -183,7 +183,7 @@ export class Sfu {
       const isOver = await clock.sleep(remainingMs, this.#abortController.signal);
       if (isOver && this.#lastSeen.get(peerId) === peer) this.callbacks.left(roomId, peerId, 0);
     };
-    const isLost = (method: string) => this.#failure(method)?.delay === 0;
+    const isLost = (method: string) => this.#takeFailure(method)?.delay === 0;
     peer.signalling = new Signalling(
       { onRequest, onTimeout, isLost },
       this.dependencies.peerTimeoutMs,
@@ -205,7 +205,7 @@ export class Sfu {
     const peerId = searchParams.get('peerId') ?? '';
     await this.#outages.get(peerId);
     this.#sockets.handleUpgrade(request, socket, head, (open) => {
-      if (this.#failure('connect')) return open.close();
+      if (this.#takeFailure('connect')) return open.close();
       const peer = this.#peers.get(pathname.split('/')[2] ?? '');
       if (!peer?.signalling || peer.id !== peerId || peer.room.id !== searchParams.get('roomId'))
         return reject(open);
@@ -217,7 +217,7 @@ export class Sfu {
 
   async #respond(peer: Peer, method: string, data: unknown) {
     if (!Object.hasOwn(requests, method) || peer.signal.aborted) return undefined;
-    const failure = this.#failure(method);
+    const failure = this.#takeFailure(method);
     if (failure && !failure.silent && !failure.delay) return undefined;
     if (this.#isRejectedByVariant(peer, method, data)) return undefined;
     const request = requests[method as keyof typeof requests];
@@ -255,7 +255,7 @@ export class Sfu {
     return this.dependencies.variants.has('exclusivePeer') && former !== undefined && former !== peer;
   }
 
-  #failure(method: string) {
+  #takeFailure(method: string) {
     const failure = this.failures.find((one) => one.method === method && one.times > 0);
     if (failure) failure.times--;
     return failure;

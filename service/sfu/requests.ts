@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import * as v from 'valibot';
-import { type ClientRequests, off, SubscribeType } from '../../src/media/protocol';
+import { type ClientRequests, offStatus, SubscribeType } from '../../src/media/protocol';
 import type { ProducerSource } from '../../src/sfu/Producer';
 import { integer } from '../../src/sfu/records/fields';
 import { MediaKind, RtpParameters } from '../../src/sfu/records/rtp';
@@ -31,7 +31,7 @@ const sourceOf = ({ kind, appData }: Pick<Publication, 'kind' | 'appData'>): Pro
 function mayPublish({ peer, callbacks }: PeerRequest, publication: Pick<Publication, 'kind' | 'appData'>) {
   const source = sourceOf(publication);
   const isAllowed = callbacks.mayPublish(peer.room.id, peer.id, source);
-  if (!isAllowed) callbacks.mediaStatus(peer.room.id, peer.id, off[source]);
+  if (!isAllowed) callbacks.mediaStatus(peer.room.id, peer.id, offStatus[source]);
   return isAllowed;
 }
 
@@ -44,7 +44,7 @@ export function mute({ peer, relay, callbacks }: PeerRequest) {
 
 /** Passes a peer's media status on to the service. */
 function updateStatus({ peer, callbacks }: PeerRequest, status: MediaStatus) {
-  if (status.audio_status === off.mic.audio_status) callbacks.confirmMute?.(peer.room.id, peer.id);
+  if (status.audio_status === offStatus.mic.audio_status) callbacks.confirmMute?.(peer.room.id, peer.id);
   callbacks.mediaStatus(peer.room.id, peer.id, status);
 }
 
@@ -67,7 +67,7 @@ export const requests = {
     const direction = producing ? 'send' : 'receive';
     const ended = producing ? [...peer.publications.values()] : [];
     peer.room.closeTransport(peer, direction);
-    for (const one of ended) callbacks.mediaStatus(peer.room.id, peer.id, off[sourceOf(one)]);
+    for (const one of ended) callbacks.mediaStatus(peer.room.id, peer.id, offStatus[sourceOf(one)]);
     const id = randomUUID();
     peer.transports.set(direction, id);
     peer.room.update();

@@ -133,12 +133,12 @@ export function isDrawing(value: unknown): value is Drawing {
 const FONT_SIZE = 100;
 export const LINE_HEIGHT = 1.2;
 
-const ruler = document.createElement('canvas').getContext('2d')!;
-ruler.font = `${FONT_SIZE}px sans-serif`;
+const measuringContext = document.createElement('canvas').getContext('2d')!;
+measuringContext.font = `${FONT_SIZE}px sans-serif`;
 
 /** Returns the width of the longest line as a multiple of the font size. */
 export const lengthOf = (lines: string[]) =>
-  Math.max(...lines.map((line) => ruler.measureText(line).width)) / FONT_SIZE;
+  Math.max(...lines.map((line) => measuringContext.measureText(line).width)) / FONT_SIZE;
 
 /** Paints a drawing. All lengths are fractions of the board's width. */
 export class Figure {
@@ -185,7 +185,7 @@ export class Figure {
       (right - left) / (lengthOf(lines) || 1) / FONT_SIZE,
       (bottom - top) / lines.length / LINE_HEIGHT / FONT_SIZE,
     );
-    context.font = ruler.font;
+    context.font = measuringContext.font;
     context.textBaseline = 'middle';
     for (const [at, line] of lines.entries()) context.fillText(line, 0, FONT_SIZE * LINE_HEIGHT * (at + 0.5));
     context.restore();

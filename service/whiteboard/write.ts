@@ -57,15 +57,15 @@ function linesOf(field: HTMLTextAreaElement): string[] {
   const copy = field.parentElement!.appendChild(document.createElement('div'));
   copy.style.cssText = field.style.cssText;
   copy.textContent = field.value;
-  const place = document.createRange();
+  const range = document.createRange();
   const lines: string[] = [];
   let height = Number.NEGATIVE_INFINITY;
   let at = 0;
   for (const character of field.value) {
-    place.setStart(copy.firstChild!, at);
+    range.setStart(copy.firstChild!, at);
     at += character.length;
-    place.setEnd(copy.firstChild!, at);
-    const { top } = place.getBoundingClientRect();
+    range.setEnd(copy.firstChild!, at);
+    const { top } = range.getBoundingClientRect();
     if (top > height + 1) lines.push('');
     height = top;
     if (character !== '\n') lines[lines.length - 1] += character;

@@ -24,20 +24,20 @@ const includesAny = (text: string, ...words: string[]) =>
 const last = <T>(list: readonly T[]) => list[list.length - 1];
 
 /** Returns the direction of a camera if its label contains it. */
-const facing = ({ label }: Device) =>
+const directionOf = ({ label }: Device) =>
   includesAny(label, 'front', '前置') ? 'front' : includesAny(label, 'back', '后置') ? 'back' : undefined;
 
 export function chooseCamera(cameras: readonly Device[], front: boolean): Device | undefined {
   const side = front ? 'front' : 'back';
-  return last(cameras.filter((camera) => facing(camera) === side)) ?? cameras[0];
+  return last(cameras.filter((camera) => directionOf(camera) === side)) ?? cameras[0];
 }
 
 /** Returns the camera to switch to: the first in the other direction, or else the next one in the list. */
 export function nextCamera(cameras: readonly Device[], current?: string): Device | undefined {
   const at = cameras.findIndex(({ deviceId }) => deviceId === current);
   const others = [...cameras.slice(at + 1), ...cameras.slice(0, Math.max(0, at))];
-  const side = cameras[at] && facing(cameras[at]);
-  return (side && others.find((camera) => facing(camera) && facing(camera) !== side)) || others[0];
+  const side = cameras[at] && directionOf(cameras[at]);
+  return (side && others.find((camera) => directionOf(camera) && directionOf(camera) !== side)) || others[0];
 }
 
 /** Prefers a headset's microphone. A Bluetooth one is used only while the audio output is Bluetooth as well. */

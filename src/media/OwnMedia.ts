@@ -10,7 +10,7 @@ import type { Producer } from '../sfu/Producer';
 import { EarlyCaptures } from './EarlyCaptures';
 import { type MediaDevices, nextCamera } from './MediaDevices';
 import { MAX_OUTAGE_MS, MAX_RETRY_DELAY_MS, ProducerSlot } from './ProducerSlot';
-import { off } from './protocol';
+import { offStatus } from './protocol';
 import type { SignalClient } from './SignalClient';
 import { NO_RESPONSE } from './SignalSocket';
 import { cameraSize, imageShare, type Source, sources } from './sources';
@@ -28,7 +28,7 @@ const BACKGROUND_TIMEOUT_MS = 10_000;
 
 /** Success, or the notice to show. */
 export type Outcome = Result<undefined, string>;
-const done = ok(undefined);
+const success = ok(undefined);
 
 /**
  * The user's own microphone, camera and share. Switching off takes effect on the device at once, and the SFU is told as
@@ -129,7 +129,7 @@ export class OwnMedia {
         if (response.ok && !wanted.aborted) producer.resume();
         return response;
       });
-      if (response.ok && !producer.closed) return done;
+      if (response.ok && !producer.closed) return success;
       if (!response.ok && response.error.code === NO_RESPONSE) {
         /** The SFU may have resumed the producer all the same. */
         void this.#reportOff(producer);
@@ -146,10 +146,10 @@ export class OwnMedia {
     const wasWanted = slot.isWanted.value;
     slot.switchOff();
     const producer = this.cmic.value;
-    if (!producer) return wasWanted ? done : failed('无麦克风设备');
+    if (!producer) return wasWanted ? success : failed('无麦克风设备');
     producer.pause();
     void this.#reportOff(producer);
-    return done;
+    return success;
   }
 
   unmuteMyVideo = () => this.#switchOn(sources.camera);
@@ -180,7 +180,7 @@ export class OwnMedia {
       }
       isFrontCamera.value = !isFrontCamera.value;
       chosenCamera.value = next.deviceId;
-      return done;
+      return success;
     });
   }
 
@@ -202,7 +202,7 @@ export class OwnMedia {
   async #whileWanted(slot: ProducerSlot, open: (wanted: AbortSignal) => Promise<Outcome>): Promise<Outcome> {
     const wanted = slot.switchOn();
     const outcome = await slot.captureQueue(() => open(wanted));
-    if (wanted.aborted) return done;
+    if (wanted.aborted) return success;
     if (!slot.isOn.value) slot.switchOff();
     return outcome;
   }
@@ -210,14 +210,14 @@ export class OwnMedia {
   async #switchOff(source: Producer['source']): Promise<Outcome> {
     this.#slots[source].switchOff();
     this.#slots[source].close();
-    return done;
+    return success;
   }
 
   /** Captures and sends a source, unless `wanted` is aborted. */
   async #open(source: Source, wanted: AbortSignal): Promise<Outcome> {
     const { sending: options, texts } = source;
     const slot = this.#slots[options.source];
-    if (wanted.aborted || slot.producer.value?.appData === options.appData) return done;
+    if (wanted.aborted || slot.producer.value?.appData === options.appData) return success;
     const { sending } = this.transports;
     if (this.abortSignal.aborted || !sending) return failed(texts.missing);
     const unsupported = this.#unsupportedReason(source);
@@ -226,7 +226,7 @@ export class OwnMedia {
     try {
       const capturing = this.#early.take(source) ?? source.capture(this.devices);
       const track = await unlessAborted(wanted, capturing, (late) => late?.stop());
-      if (!track) return done;
+      if (!track) return success;
       slot.close();
       /** Sends nothing until the button shows that the source is on. */
       track.enabled = false;
@@ -244,7 +244,7 @@ export class OwnMedia {
       });
       wanted.removeEventListener('abort', stop);
       void this.devices.read();
-      return slot.producer.value ? done : failed(texts.failed);
+      return slot.producer.value ? success : failed(texts.failed);
     } catch (error) {
       log.error(`could not open ${options.source}: ${error}`);
       const { name } = error as Error;
@@ -261,7 +261,7 @@ export class OwnMedia {
     const producer = await sending.produce({
       track,
       source,
-      appData: { ...appData, mediaStatus: off[source] },
+      appData: { ...appData, mediaStatus: offStatus[source] },
     });
     producer.close();
     void this.#reportOff(producer);
@@ -310,10 +310,10 @@ export class OwnMedia {
       /** A device that ended so soon would probably end again. */
       const isHopeless = isUnplugged && clock.elapsed() - openedAt < STABLE_AFTER_MS;
       const opened = new AbortController();
-      const again = source.isChosenByUser
+      const restoredSource = source.isChosenByUser
         ? withKeptTrack(source, producer, slot, anySignal(wanted, opened.signal))
         : source;
-      void this.#reopen(again, isHopeless).then(() => opened.abort());
+      void this.#reopen(restoredSource, isHopeless).then(() => opened.abort());
     });
   }
 
@@ -351,8 +351,8 @@ function withKeptTrack(
   slot: ProducerSlot,
   abortSignal: AbortSignal,
 ): Source {
-  const kept = track.value.clone();
-  kept.onended = () => slot.switchOff();
-  onAbort(abortSignal, () => kept.stop());
-  return { ...source, capture: async () => kept.clone() };
+  const keptTrack = track.value.clone();
+  keptTrack.onended = () => slot.switchOff();
+  onAbort(abortSignal, () => keptTrack.stop());
+  return { ...source, capture: async () => keptTrack.clone() };
 }

@@ -2,7 +2,7 @@ import { computed, signal } from '@preact/signals';
 import { queue } from '../core/queue';
 import { ok, type Result } from '../core/result';
 import type { Producer } from '../sfu/Producer';
-import { off, type ProducerAppData } from './protocol';
+import { offStatus, type ProducerAppData } from './protocol';
 import type { SignalClient } from './SignalClient';
 import { NO_RESPONSE, type SignalFailure } from './SignalSocket';
 import { RECONNECT_TIMEOUT_MS, waitFor } from './waitFor';
@@ -88,7 +88,7 @@ export class ProducerSlot {
   ): Promise<Result<{ status?: number }, SignalFailure>> {
     if (!closed && !paused.value) return ok({});
     const current = this.isOn.value && (this.producer.value?.appData as ProducerAppData);
-    const mediaStatus = current ? current.mediaStatus : off[source];
+    const mediaStatus = current ? current.mediaStatus : offStatus[source];
     const data = { producerId, appData: { mediaStatus } };
     /** An SFU may reject "closeProducer" for a microphone, but accept "pauseProducer". */
     const isClosedMic = closed && source === 'mic';

@@ -64,9 +64,10 @@ export class SignalClient {
       onLost: () => {
         this.connected.value = false;
       },
-      onNotification: (method, data) => joined.then(() => this.#emit(method, read(notices, method, data))),
+      onNotification: (method, data) =>
+        joined.then(() => this.#emit(method, validate(notices, method, data))),
       onRequest: (method, data, accept) => {
-        const request = read(serverRequests, method, data);
+        const request = validate(serverRequests, method, data);
         void joined.then(() => this.#emit(method, request && { ...request, accept }));
       },
     });
@@ -154,7 +155,11 @@ export class SignalClient {
 const isSafe = (url: string) => /^(wss:|ws:\/\/(localhost|127\.0\.0\.1|\[::1\])[:/])/i.test(url);
 
 /** Validates the data with the schema of its method. Returns `undefined` if it is invalid, or the method unknown. */
-function read<Table extends Record<string, v.GenericSchema>>(table: Table, method: string, data: unknown) {
+function validate<Table extends Record<string, v.GenericSchema>>(
+  table: Table,
+  method: string,
+  data: unknown,
+) {
   const schema = Object.entries(table).find(([name]) => name === method)?.[1];
   if (!schema) return undefined;
   const { success, output } = v.safeParse(schema, data);

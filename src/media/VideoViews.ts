@@ -50,13 +50,13 @@ export class VideoViews {
     private type: SubscribeType,
   ) {
     this.#retries = new Attempts(engine.signal);
-    const reconnected = () => {
+    const onReconnected = () => {
       this.#retryDelay = FIRST_RETRY_DELAY_MS;
       this.#subscribeAgain([...this.shown.value.keys()]);
       /** Also unsubscribes from members whose request got no response. */
       void this.#scheduleUpdate();
     };
-    engine.events.on('reconnected', reconnected, engine.signal);
+    engine.events.on('reconnected', onReconnected, engine.signal);
     /** When a member has left and rejoined, the SFU may have forgotten the subscriptions to their video. */
     engine.signalClient.events.on('newPeer', ({ id }) => this.#subscribeAgain([id]), engine.signal);
     if (type === SubscribeType.camera) onAbort(engine.signal, this.#chooseLayers());
@@ -190,8 +190,8 @@ export class VideoViews {
   }
 
   #setPreferredLayer({ id: consumerId }: Consumer, spatialLayer: number) {
-    const choice = { consumerId, spatialLayer, temporalLayer: 2 } as const;
-    void this.engine.signalClient.request('setConsumerPreferredLayers', choice);
+    const preferredLayer = { consumerId, spatialLayer, temporalLayer: 2 } as const;
+    void this.engine.signalClient.request('setConsumerPreferredLayers', preferredLayer);
   }
 }
 

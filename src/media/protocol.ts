@@ -67,7 +67,7 @@ export type ProducerAppData =
   | { share: true; fromDevice: 'MOBILE'; mediaStatus: ShareStatus };
 
 /** The `mediaStatus` of each source when it is off. */
-export const off = {
+export const offStatus = {
   mic: { audio_type: 1, audio_status: DeviceStatus.off },
   webcam: { video_type: 1, video_status: DeviceStatus.off },
   screen: { share_type: 0, share_status: 0 },

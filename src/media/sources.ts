@@ -45,7 +45,7 @@ export interface Source {
   texts: Record<'missing' | 'notAllowed' | 'failed' | 'lost', string>;
 }
 
-const share = (type: ShareType): Omit<Source, 'capture'> => ({
+const shareSource = (type: ShareType): Omit<Source, 'capture'> => ({
   sending: {
     source: 'screen',
     appData: { share: true, fromDevice: 'MOBILE', mediaStatus: { share_type: type, share_status: 1 } },
@@ -61,7 +61,7 @@ const share = (type: ShareType): Omit<Source, 'capture'> => ({
 });
 
 /** A share of images that the application draws. The caller adds `capture`. */
-export const imageShare = share(ShareType.images);
+export const imageShare = shareSource(ShareType.images);
 
 /** How the microphone, the camera and the screen are captured and sent. */
 export const sources = {
@@ -98,5 +98,9 @@ export const sources = {
       lost: '摄像头已关闭，请重新打开',
     },
   },
-  screen: { capture: () => capture.screen(shareSize), isChosenByUser: true, ...share(ShareType.screen) },
+  screen: {
+    capture: () => capture.screen(shareSize),
+    isChosenByUser: true,
+    ...shareSource(ShareType.screen),
+  },
 } satisfies Record<string, Source>;

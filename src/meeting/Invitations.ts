@@ -41,7 +41,7 @@ export class Invitations {
   /**
    * Results that arrived before the response to the request: whether the room system has answered, by invitation id.
    */
-  readonly #early = new Map<string, boolean>();
+  readonly #earlyResults = new Map<string, boolean>();
 
   readonly invitedPhoneMembers = computed(() => this.meeting.roomState.invitees.value);
   /** The room system that is being called. */
@@ -104,12 +104,12 @@ export class Invitations {
   async inviteOutGoing(mem_device_type: RoomSystem, target: string): Promise<Outcome<undefined>> {
     const { actor, members, roomState, meetingSession } = this.meeting;
     const present = members.memberList.value;
-    this.#early.clear();
+    this.#earlyResults.clear();
     const reply = await httpInviteSip({ ...actor, mem_device_type, target, pairing_code: '' });
     if (!reply.ok) return reply;
     const inviteId = readInviteId(reply.value);
     if (!inviteId) return failed(BAD_REPLY);
-    const hasAnswered = this.#early.get(inviteId) ?? this.#early.get('');
+    const hasAnswered = this.#earlyResults.get(inviteId) ?? this.#earlyResults.get('');
     if (hasAnswered === false) return failed(OFFLINE);
     if (hasAnswered === undefined) {
       const call = { inviteId, system: mem_device_type, target, present };
@@ -140,7 +140,7 @@ export class Invitations {
 
   /** The result of a call to a room system. Without an id, it is the current call. */
   roomSystemAnswered(inviteId = '', hasAnswered: boolean) {
-    this.#early.set(inviteId, hasAnswered);
+    this.#earlyResults.set(inviteId, hasAnswered);
     const wasCalling = this.#end((call) => !inviteId || call.inviteId === inviteId);
     if (wasCalling && !hasAnswered) this.meeting.tell(OFFLINE.msg, 'fail');
   }

@@ -197,8 +197,8 @@ export class Meeting {
     this.#stage.value = { name };
     const { notice, readyNotice } = this.joinOptions;
     if (name === 'inMeeting') this.groups.removeHostInvitation(this.uuid);
-    const told = notice ?? (name === 'inMeeting' ? readyNotice : undefined);
-    if (told !== undefined) this.tell(told);
+    const shownNotice = notice ?? (name === 'inMeeting' ? readyNotice : undefined);
+    if (shownNotice !== undefined) this.tell(shownNotice);
   }
 
   /** Loads what was pushed while the push channel was disconnected. */

@@ -34,13 +34,13 @@ export class Outbox {
     post: () => Promise<Outcome<unknown>>,
     show: Show = () => {},
   ): Promise<HttpErrorModel | undefined> {
-    const own = { message, show, isShown: false, received: new AbortController() };
-    this.#awaited.add(own);
+    const sentMessage = { message, show, isShown: false, received: new AbortController() };
+    this.#awaited.add(sentMessage);
     const outcome = await post();
-    const waiting = anySignal(this.abortSignal, own.received.signal);
+    const waiting = anySignal(this.abortSignal, sentMessage.received.signal);
     if (outcome.ok) {
       const showOriginal = () => {
-        own.isShown = true;
+        sentMessage.isShown = true;
         show(message);
       };
       clock.after(ECHO_TIMEOUT_MS, showOriginal, waiting);
@@ -48,7 +48,7 @@ export class Outbox {
     }
     // perhaps only the response was lost
     if (isNetworkError(outcome.error)) await clock.sleep(ECHO_TIMEOUT_MS, waiting);
-    return this.#awaited.delete(own) ? outcome.error : undefined;
+    return this.#awaited.delete(sentMessage) ? outcome.error : undefined;
   }
 
   /**

@@ -42,11 +42,11 @@ export class Quality {
     if (!resource) return this.#cpuUsage;
     const { cpuInUseByApp, memoryInUseByApp, allMemory } = resource;
     this.#peakAppCpu = Math.max(this.#peakAppCpu, cpuInUseByApp ?? 0);
-    const text = (usage: number) => (cpuInUseByApp === undefined ? '-' : `${usage.toFixed(2)} %`);
+    const formatUsage = (usage: number) => (cpuInUseByApp === undefined ? '-' : `${usage.toFixed(2)} %`);
     this.#cpuUsage = {
       system_max_usage: '-',
-      meeting_avg_usage: text(cpuInUseByApp ?? 0),
-      meeting_max_usage: text(this.#peakAppCpu),
+      meeting_avg_usage: formatUsage(cpuInUseByApp ?? 0),
+      meeting_max_usage: formatUsage(this.#peakAppCpu),
       meeting_min_usage: '-',
       memoryInUseByApp,
       allMemory,

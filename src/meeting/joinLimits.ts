@@ -8,7 +8,7 @@ import type { JoinError } from './joinErrors';
  */
 
 /** How many responses in a row have to name the same place before the user is moved there. */
-export const CONFIRMATIONS = {
+export const NEEDED_CONFIRMATIONS = {
   over: 1,
   removed: 1,
   inside: 2,
@@ -22,7 +22,7 @@ export const CONFIRMATIONS = {
 export type RetryLimits = { readonly [Cause in JoinError['cause']]?: number };
 
 /** Joining the only room that is left. */
-const LAST = {
+const LAST_ROOM_LIMITS = {
   silence: 2 * RECONNECT_TIMEOUT_MS,
   SFU: 2 * RECONNECT_TIMEOUT_MS,
   busy: RECONNECT_TIMEOUT_MS,
@@ -34,10 +34,10 @@ export const JOIN_RETRY_LIMITS_MS = {
   first: { silence: 15_000 },
   /** Joining another room of the meeting. The user can return to the previous one. */
   other: { silence: 30_000, SFU: 10_000 },
-  last: LAST,
+  last: LAST_ROOM_LIMITS,
   /**
    * Joining a room that has just rejected the user, although the service still lists them there. The service gets time
    * to correct one of the two.
    */
-  listed: { ...LAST, rule: 30_000, missing: 30_000 },
+  listed: { ...LAST_ROOM_LIMITS, rule: 30_000, missing: 30_000 },
 } satisfies Record<string, RetryLimits>;

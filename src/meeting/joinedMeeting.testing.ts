@@ -102,7 +102,7 @@ export const admitToAnyRoom: JoinResponse = ({ uuid }) => joinResponse(String(uu
 export const IN_MEETING = { name: 'inMeeting' };
 export const WAITING = { name: 'waitingRoom' };
 export const MOVING_TO_GROUP = { goal: { to: 'group', groupName: '一组' } };
-export const over = (message: string) => ({ name: 'over', message });
+export const overStage = (message: string) => ({ name: 'over', message });
 
 /** Joins the meeting, for which the service has already admitted the user. */
 export function join(reply: CreateMeetSucModel = {}, options?: Partial<JoinOptions>) {

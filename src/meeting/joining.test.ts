@@ -14,7 +14,7 @@ import {
   media,
   NOT_A_MEMBER,
   OTHER_RESPONSES,
-  over,
+  overStage,
   reconnectPush,
   setUpMeetings,
   time,
@@ -34,10 +34,10 @@ test.each<[string, object, object, object]>([
     'the zone server rejects it',
     { '/join-conference': BUSY },
     memberList(SELF),
-    over('连接会议失败,500,系统繁忙'),
+    overStage('连接会议失败,500,系统繁忙'),
   ],
-  ['the SFU rejects it', {}, memberList(SELF), over('会议断开连接,000003')],
-  ['the meeting has just ended', {}, MEETING_OVER, over('会议已结束')],
+  ['the SFU rejects it', {}, memberList(SELF), overStage('会议断开连接,000003')],
+  ['the meeting has just ended', {}, MEETING_OVER, overStage('会议已结束')],
 ])('shows at once why the first join failed: %s', async (_, responses, list, stage) => {
   media.connect = () => 'disconnected';
   respond({ ...OTHER_RESPONSES, '/participants': list, '/U': success(MEETING), ...responses });
@@ -72,7 +72,7 @@ test('retries the first join for 15 s without a response', async () => {
   currentRoom().leaveMeeting();
   respond(noZoneServer);
   await joinFor(20_000);
-  expect(currentRoom().stage.value).toMatchObject(over('连接会议失败,0000001,网络请求出错，请稍后重试'));
+  expect(currentRoom().stage.value).toMatchObject(overStage('连接会议失败,0000001,网络请求出错，请稍后重试'));
 });
 
 test('loads the role of the creator again once the media room is open', async () => {

@@ -6,7 +6,7 @@ import { isResult, ResultCode } from '../api/resultCodes';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
 import { RECONNECT_TIMEOUT_MS } from '../media/waitFor';
-import { CONFIRMATIONS } from './joinLimits';
+import { NEEDED_CONFIRMATIONS } from './joinLimits';
 import type { Meeting } from './Meeting';
 import {
   LIST_TIMEOUT_MS,
@@ -109,7 +109,7 @@ async function locateInGroups({ uuid, groups, members, selfMember, signal }: Mee
 }
 
 /** Where the service lists the user. `inside` is the current room, `waiting` the waiting room, `missing` none. */
-type ListedPlace = keyof typeof CONFIRMATIONS;
+type ListedPlace = keyof typeof NEEDED_CONFIRMATIONS;
 
 /** Why the user may no longer be in the current room. */
 type Trigger = 'moved' | 'refused' | 'room ended' | 'media room closed';
@@ -140,7 +140,7 @@ export async function syncMembership(
     if (!found || (found === 'missing' && mayBeUnlisted)) return undefined;
     confirmations = previous && found !== previous ? 1 : confirmations + 1;
     previous = found;
-    const isSure = confirmations >= CONFIRMATIONS[found];
+    const isSure = confirmations >= NEEDED_CONFIRMATIONS[found];
     const reason = trigger ? ` after "${trigger}"` : '';
     log.warning(
       `expected to be ${here} in ${uuid}, the service says ${found}${reason}, ${isSure ? 'moving' : 'asking again'}`,

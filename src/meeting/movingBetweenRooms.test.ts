@@ -21,7 +21,7 @@ import {
   NOT_A_MEMBER,
   OTHER_GROUP,
   OTHER_RESPONSES,
-  over,
+  overStage,
   reconnectPush,
   setUpMeetings,
   time,
@@ -126,14 +126,14 @@ test('gives up after 30 s if the service rejects a member whom it lists', async 
   });
   void currentRoom().backMainMeeting();
   await time.advance(45_000);
-  expect(currentRoom().stage.value).toMatchObject(over('连接会议失败,303011,会议已锁定'));
+  expect(currentRoom().stage.value).toMatchObject(overStage('连接会议失败,303011,会议已锁定'));
   expect(requestCount).toBeLessThan(50);
 });
 
 test('the user can leave while the service is asked where they are', async () => {
   await moveToGroup(() => OTHER_GROUP, { '/participants': () => undefined }, 5000);
   currentRoom().cancelConnecting();
-  expect(currentRoom().stage.value).toMatchObject(over('离开会议'));
+  expect(currentRoom().stage.value).toMatchObject(overStage('离开会议'));
 });
 
 test('joins again if the service ends the membership after a late leave', async () => {
@@ -297,7 +297,7 @@ test("joins the meeting under a new member id, also if the service doesn't list 
 
 test.each<[string, object, unknown[]]>([
   ['the main meeting if that goes on', USER_MISSING, ['U', IN_MEETING]],
-  ['that the meeting is over', MEETING_OVER, ['G', over('会议已结束')]],
+  ['that the meeting is over', MEETING_OVER, ['G', overStage('会议已结束')]],
 ])('after the end of a group, its members see %s', async (_, list, expected) => {
   await joinUntilInGroup({ '/U/participants': list });
   currentRoom().inbox.receive([{ event: 'conf.ended', uuid: 'G' }]);

@@ -23,7 +23,7 @@ interface Operation {
 const transfer = ({ actor }: Meeting, action: Transfer, memids: string[]) =>
   participants.httpTransferRoom({ ...actor, action, memids });
 const transferFailure = (error: HttpErrorModel) => failureOf('操作失败', error);
-const record = (action: CloudRecord) => ({
+const recordingOperation = (action: CloudRecord) => ({
   send: ({ actor }: Meeting) => httpMeetingCloudRecord({ ...actor, action }),
   isQuiet: true,
 });
@@ -120,10 +120,10 @@ const operations = {
     send: ({ actor }: Meeting, settings: Settings) => httpUpdateMeetingSet({ ...actor, settings }),
     hasOwnProgress: true,
   },
-  cloudRecordStart: record(CloudRecord.start),
-  cloudRecordPause: record(CloudRecord.pause),
-  cloudRecordContinue: record(CloudRecord.resume),
-  cloudRecordStop: record(CloudRecord.stop),
+  cloudRecordStart: recordingOperation(CloudRecord.start),
+  cloudRecordPause: recordingOperation(CloudRecord.pause),
+  cloudRecordContinue: recordingOperation(CloudRecord.resume),
+  cloudRecordStop: recordingOperation(CloudRecord.stop),
 } satisfies Record<string, Operation>;
 
 type Arguments<Row> = Row extends { send(meeting: Meeting, ...args: infer Args): unknown } ? Args : never;

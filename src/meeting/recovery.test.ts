@@ -17,7 +17,7 @@ import {
   media,
   NOT_A_MEMBER,
   OTHER_RESPONSES,
-  over,
+  overStage,
   REMOVED,
   reconnectPush,
   setUpMeetings,
@@ -38,15 +38,15 @@ setUpMeetings();
 test.each<[string, 'inMeeting' | 'waitingRoom', object, object]>([
   ['is still waiting', 'waitingRoom', USER_WAITS, WAITING],
   ['was admitted', 'waitingRoom', memberList(SELF), IN_MEETING],
-  ['was removed', 'waitingRoom', USER_MISSING, over('您已不在等待室中')],
-  ['is no longer a member', 'waitingRoom', NOT_A_MEMBER, over('您已不在等待室中')],
-  ['was waiting for a meeting that is over', 'waitingRoom', MEETING_OVER, over('会议已结束')],
+  ['was removed', 'waitingRoom', USER_MISSING, overStage('您已不在等待室中')],
+  ['is no longer a member', 'waitingRoom', NOT_A_MEMBER, overStage('您已不在等待室中')],
+  ['was waiting for a meeting that is over', 'waitingRoom', MEETING_OVER, overStage('会议已结束')],
   ['is still inside', 'inMeeting', memberList(SELF), IN_MEETING],
   ['was moved to the waiting room', 'inMeeting', USER_WAITS, WAITING],
-  ['was removed', 'inMeeting', USER_MISSING, over('网络原因，已断开会议')],
-  ['is no longer a member', 'inMeeting', NOT_A_MEMBER, over('网络原因，已断开会议')],
-  ['was removed and may not return', 'inMeeting', REMOVED, over('主持人将您移出会议')],
-  ['was in a meeting that is over', 'inMeeting', MEETING_OVER, over('会议已结束')],
+  ['was removed', 'inMeeting', USER_MISSING, overStage('网络原因，已断开会议')],
+  ['is no longer a member', 'inMeeting', NOT_A_MEMBER, overStage('网络原因，已断开会议')],
+  ['was removed and may not return', 'inMeeting', REMOVED, overStage('主持人将您移出会议')],
+  ['was in a meeting that is over', 'inMeeting', MEETING_OVER, overStage('会议已结束')],
   ['gets no list from a busy service', 'inMeeting', BUSY, IN_MEETING],
 ])(
   'after an outage, a user who %s (%s) is shown where the service lists them',
@@ -102,7 +102,7 @@ test.each<[string, object, unknown[]]>([
   [
     'out of the meeting, because the main meeting does not list them either',
     USER_MISSING,
-    ['G', over('网络原因，已断开会议')],
+    ['G', overStage('网络原因，已断开会议')],
   ],
 ])('if the group no longer lists the user, moves them %s', async (_, list, expected) => {
   await joinUntilInGroup({ '/G/participants': NOT_A_MEMBER, '/G': NOT_A_MEMBER, '/U/participants': list });
@@ -199,7 +199,7 @@ test('shows that the user was removed during the rejoin of the media room', asyn
     '/conferences/join': REMOVED,
   });
   await reconnectPush(10_000);
-  expect(currentRoom().stage.value).toMatchObject(over('主持人将您移出会议'));
+  expect(currentRoom().stage.value).toMatchObject(overStage('主持人将您移出会议'));
 });
 
 /** The SFU has closed the media room or lost the member, and the engine asks for its URL again. */
@@ -225,7 +225,7 @@ test('finds the media room again each time the SFU has lost the member', async (
   respond({ ...OTHER_RESPONSES, '/participants': USER_MISSING });
   findMediaRoom(false);
   await time.advance(6000);
-  expect(currentRoom().stage.value).toMatchObject(over('网络原因，已断开会议'));
+  expect(currentRoom().stage.value).toMatchObject(overStage('网络原因，已断开会议'));
 });
 
 test('waits 3 s for a push message that tells why the media room was closed', async () => {
@@ -243,9 +243,14 @@ test.each<[string, number, object, object]>([
     'but not after less than 20 s, because the user has joined elsewhere',
     17_000,
     memberList(SELF),
-    over('您已在别处入会或被移出会议'),
+    overStage('您已在别处入会或被移出会议'),
   ],
-  ['unless the service no longer lists the user', 20_000, USER_MISSING, over('您已在别处入会或被移出会议')],
+  [
+    'unless the service no longer lists the user',
+    20_000,
+    USER_MISSING,
+    overStage('您已在别处入会或被移出会议'),
+  ],
 ])('rejoins a closed media room, %s', async (_, ms, list, stage) => {
   await joinUntil('inMeeting');
   const first = findMediaRoom(true);

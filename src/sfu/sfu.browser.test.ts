@@ -2,7 +2,7 @@ import * as v from 'valibot';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { commands } from 'vitest/browser';
 import '../../tests/support/ownCamera';
-import { off } from '../media/protocol';
+import { offStatus } from '../media/protocol';
 import { type JoinRequest, SignalClient } from '../media/SignalClient';
 import { SignalSocket } from '../media/SignalSocket';
 import { Transports } from '../media/Transports';
@@ -56,7 +56,7 @@ async function join(name: string) {
     const data = {
       displayName: name,
       device: { name },
-      appData: { mediaStatus: { ...off.mic, ...off.webcam } },
+      appData: { mediaStatus: { ...offStatus.mic, ...offStatus.webcam } },
       rtpCapabilities: writeRtpCapabilities(rtpCapabilities),
       sctpCapabilities,
     };

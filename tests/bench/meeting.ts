@@ -6,8 +6,8 @@ import type { Meeting } from '../../src/meeting/Meeting';
 import { aMeeting } from '../../src/meeting/testing';
 import type { Figure } from './run';
 
-const MEMBERS = 1000;
-const CHANGES = 2000;
+const MEMBER_COUNT = 1000;
+const CHANGE_COUNT = 2000;
 
 /** Subscribes to the same signals as a room on screen: the lists, and a tile for each member. */
 function subscribe({ members, share }: Meeting) {
@@ -30,7 +30,7 @@ function subscribe({ members, share }: Meeting) {
   }
 }
 
-const memid = (count: number) => `m${(count * 7) % MEMBERS}`;
+const memid = (count: number) => `m${(count * 7) % MEMBER_COUNT}`;
 const changes: Record<string, (count: number) => [event: string, record: MemberDataModel]> = {
   'mute or unmute': (count) => ['user.audio_changed', { audio_status: (count >> 10) & 1, audio_type: 1 }],
   'camera on or off': (count) => ['user.video_changed', { video_status: (count >> 10) & 1, video_type: 1 }],
@@ -47,7 +47,7 @@ export async function bench(): Promise<Figure[]> {
   new TestTime();
   const meeting = aMeeting();
   meeting.members.add(
-    Array.from({ length: MEMBERS }, (_, count) => ({
+    Array.from({ length: MEMBER_COUNT }, (_, count) => ({
       memid: `m${count}`,
       username: `成员${count}`,
       role: 3,
@@ -56,20 +56,20 @@ export async function bench(): Promise<Figure[]> {
   subscribe(meeting);
   let mem_seq = 0;
   const took = Object.entries(changes).map(([name, change]) => {
-    const messages = Array.from({ length: CHANGES }, (_, count) => {
+    const messages = Array.from({ length: CHANGE_COUNT }, (_, count) => {
       const [event, record] = change(count);
       const memlist = [{ memid: memid(count), ...record }];
       return { event, payload: { memlist }, mem_seq: ++mem_seq, uuid: 'U' };
     });
     const start = performance.now();
     for (const message of messages) meeting.inbox.receive([message]);
-    return { name, ms: (performance.now() - start) / CHANGES };
+    return { name, ms: (performance.now() - start) / CHANGE_COUNT };
   });
   clock.use();
   const mean = took.reduce((sum, { ms }) => sum + ms, 0) / took.length;
   return [
     ...took.map(({ name, ms }) => ({
-      name: `${name} among ${MEMBERS} members`,
+      name: `${name} among ${MEMBER_COUNT} members`,
       value: `${ms.toFixed(3)} ms`,
     })),
     { name: 'load of the main thread with 200 changes per second', value: `${(mean * 20).toFixed(1)} %` },

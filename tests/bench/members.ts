@@ -3,10 +3,10 @@ import { startService } from '../../service/Service';
 import { dev } from '../../service/testing';
 import { launch } from '../support/browser';
 import { top } from '../support/steps';
-import { describe, frames, joinMeeting, openJoinPage } from './room';
+import { frameTimeFigure, joinMeeting, measureFrameTimes, openJoinPage } from './room';
 import type { Figure } from './run';
 
-const PEOPLE = 5000;
+const MEMBER_COUNT = 5000;
 const TIMES_OPENED = 15;
 /** Pixels per event of the mouse wheel. */
 const WHEEL_STEP = 60;
@@ -30,7 +30,7 @@ async function open(page: Page): Promise<number> {
 export async function bench(): Promise<Figure[]> {
   const service = await startService();
   const browser = await launch();
-  await dev(service, 'crowd', { confid: '10000001', people: PEOPLE });
+  await dev(service, 'crowd', { confid: '10000001', people: MEMBER_COUNT });
   const [page] = await openJoinPage(browser, service.url, 1);
   await joinMeeting(page);
   await page.waitForTimeout(2000);
@@ -46,13 +46,16 @@ export async function bench(): Promise<Figure[]> {
   later.sort((one, other) => one - other);
 
   await page.mouse.move(1000, 500);
-  const scrolling = frames(page, 5);
+  const scrolling = measureFrameTimes(page, 5);
   const end = performance.now() + 5000;
   while (performance.now() < end) await page.mouse.wheel(0, WHEEL_STEP);
   const figures = [
-    { name: `opening the list of ${PEOPLE} members for the first time`, value: `${first.toFixed(0)} ms` },
+    {
+      name: `opening the list of ${MEMBER_COUNT} members for the first time`,
+      value: `${first.toFixed(0)} ms`,
+    },
     { name: 'opening it again', value: `${later[Math.floor(later.length / 2)]?.toFixed(0)} ms` },
-    describe('scrolling', await scrolling),
+    frameTimeFigure('scrolling', await scrolling),
   ];
   await browser.close();
   await service.close();

@@ -3,7 +3,7 @@ import { startThread } from '../../service/sfu/relay/startThread';
 import { Person } from '../../service/testing';
 import type { Figure } from './run';
 
-const load = { rate: 10_000, size: 1200, seconds: 10 };
+const packetLoad = { rate: 10_000, size: 1200, seconds: 10 };
 
 /** Measures how many packets the media relay loses while the service handles as many requests as it can. */
 export async function bench(): Promise<Figure[]> {
@@ -11,7 +11,7 @@ export async function bench(): Promise<Figure[]> {
   const zhang = await Person.signIn(service, 1);
   await zhang.join('10000001');
   const sender = startThread(new URL('../support/packetSender.ts', import.meta.url), {
-    ...load,
+    ...packetLoad,
     address: await zhang.mediaAddress(),
   });
   let result: { sent: number; arrived: number } | undefined;
@@ -26,5 +26,7 @@ export async function bench(): Promise<Figure[]> {
   await service.close();
   const { sent, arrived } = result!;
   const lost = `${sent - arrived} of ${sent} packets`;
-  return [{ name: `loss at ${load.rate} packets per second, during ${requests} requests`, value: lost }];
+  return [
+    { name: `loss at ${packetLoad.rate} packets per second, during ${requests} requests`, value: lost },
+  ];
 }

@@ -11,15 +11,15 @@ import { SimulatedUser } from '../simulation/SimulatedUser';
 import { SimulationLog } from '../simulation/SimulationLog';
 import type { Figure } from './run';
 
-const PEOPLE = 1000;
+const MEMBER_COUNT = 1000;
 /**
  * Only these members have a client. Instead of the requests of 1,000 clients in one minute, the benchmark counts those
  * of 50 clients in 20 minutes.
  */
-const SIMULATED = 50;
+const CLIENT_COUNT = 50;
 const MINUTE = 60_000;
 const ACTION_INTERVAL_MS = 6000;
-const GROUPS = 10;
+const GROUP_COUNT = 10;
 /** After the groups have ended, members return to the main meeting a little later than this. */
 const GROUP_END_NOTICE_MS = 50_000;
 
@@ -49,7 +49,7 @@ class CountedMeeting {
     );
     const world = { seed: 1, time, log, service: this.service, open };
     this.users = Array.from(
-      { length: SIMULATED },
+      { length: CLIENT_COUNT },
       (_, at) => new SimulatedUser(world, 1 + (at % 12), `${at}`),
     );
   }
@@ -64,7 +64,7 @@ class CountedMeeting {
   /** Adds members without clients, because random delays depend on the number of members. */
   fill() {
     const { server } = this.service;
-    const others = { people: PEOPLE - SIMULATED, cameras: 0, waiting: 0, still: true };
+    const others = { people: MEMBER_COUNT - CLIENT_COUNT, cameras: 0, waiting: 0, still: true };
     addCrowd(server, requireMeeting(server.store, '10000001'), others);
   }
 
@@ -77,7 +77,7 @@ class CountedMeeting {
     const kinds = new Map<string, number>();
     const seconds = new Map<number, number>();
     const add = <Key>(counts: Map<Key, number>, key: Key) =>
-      counts.set(key, (counts.get(key) ?? 0) + PEOPLE / SIMULATED / times);
+      counts.set(key, (counts.get(key) ?? 0) + MEMBER_COUNT / CLIENT_COUNT / times);
     for (let time = 0; time < times; time++) {
       this.#requests = [];
       const start = this.time.elapsed();
@@ -113,7 +113,7 @@ class CountedMeeting {
   /** Opens breakout groups. Each member joins theirs within 22 s. */
   openGroups() {
     const { time, users, random, host } = this;
-    void host.groups.createMeetingGroup(GROUPS, GroupMode.automatic, true);
+    void host.groups.createMeetingGroup(GROUP_COUNT, GroupMode.automatic, true);
     for (const { meeting } of users)
       void time.sleep(2000 + 20_000 * random.next()).then(() => {
         const group = meeting!.groups.isNeedShowJoinGroupDiscussion.peek();
@@ -134,7 +134,7 @@ export async function bench(): Promise<Figure[]> {
   const { time, service } = meeting;
   await meeting.begin();
   await time.advance(MINUTE);
-  const repetitions = PEOPLE / SIMULATED;
+  const repetitions = MEMBER_COUNT / CLIENT_COUNT;
   const figures = [
     await meeting.measure('in a quiet minute', () => {}, repetitions),
     await meeting.measure('in a busy minute', () => meeting.act(), repetitions),

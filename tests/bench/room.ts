@@ -8,8 +8,8 @@ import type { Figure } from './run';
 declare const tested: typeof import('../support/BareMember');
 
 const NUMBER = '10000001';
-const PEOPLE = 500;
-const CAMERAS = 20;
+const MEMBER_COUNT = 500;
+const CAMERA_COUNT = 20;
 /** Each of them changes something every 1.5 s. */
 const ACTIVE_MEMBERS = 75;
 const CPU_SLOWDOWN = 6;
@@ -18,7 +18,7 @@ const TYPING_MS = 2000;
 /** The application ignores Enter on a control that has just appeared. */
 const READING_MS = 1000;
 const ROUNDS = 20;
-const SHARES = 200;
+const SHARE_COUNT = 200;
 /** The file of the last page that a meeting preloads. */
 export const LAST_PRELOADED = /\/ShareWhiteboardPage[^/]*\.js$/;
 
@@ -44,7 +44,7 @@ const addCrowd = (url: string, people: number, cameras = 0) =>
   dev({ url }, 'crowd', { confid: NUMBER, people, cameras });
 
 /** Returns the times between the frames of the next seconds, in ms, sorted. */
-export const frames = (page: Page, seconds: number) =>
+export const measureFrameTimes = (page: Page, seconds: number) =>
   page.evaluate(async (length) => {
     const times: number[] = [];
     const start = performance.now();
@@ -56,7 +56,7 @@ export const frames = (page: Page, seconds: number) =>
     return times.sort((one, other) => one - other);
   }, seconds * 1000);
 
-export function describe(name: string, times: number[]): Figure {
+export function frameTimeFigure(name: string, times: number[]): Figure {
   const percentile = (part: number) => times[Math.floor((times.length - 1) * part)]!.toFixed(0);
   return {
     name,
@@ -87,7 +87,7 @@ function watchOpening(page: Page): Promise<{ opened: number; tasks: number[] }> 
  * slower.
  */
 async function frameTimes(browser: Browser, url: string): Promise<Figure[]> {
-  await addCrowd(url, PEOPLE - ACTIVE_MEMBERS, CAMERAS);
+  await addCrowd(url, MEMBER_COUNT - ACTIVE_MEMBERS, CAMERA_COUNT);
   for (let count = 0; count < ACTIVE_MEMBERS; count++) await addCrowd(url, 1);
   const [page, devTools] = await openJoinPage(browser, url, 1);
   await devTools.send('Emulation.setCPUThrottlingRate', { rate: CPU_SLOWDOWN });
@@ -96,18 +96,18 @@ async function frameTimes(browser: Browser, url: string): Promise<Figure[]> {
   await joinMeeting(page);
   const { opened, tasks } = await opening;
   await page.getByRole('button', { name: '摄像头' }).click();
-  const speaker = await frames(page, 5);
+  const speaker = await measureFrameTimes(page, 5);
   await page.getByRole('button', { name: '工具栏' }).focus();
-  const turning = frames(page, 8);
+  const turning = measureFrameTimes(page, 8);
   for (let turn = 0; turn < 10; turn++) {
     await page.keyboard.press('ArrowRight');
     await page.waitForTimeout(700);
   }
   return [
-    { name: `opening a room with ${PEOPLE} members`, value: `${opened.toFixed(0)} ms` },
+    { name: `opening a room with ${MEMBER_COUNT} members`, value: `${opened.toFixed(0)} ms` },
     { name: 'tasks of more than 50 ms while it opens', value: tasks.join(', ') || 'none' },
-    describe('speaker view', speaker),
-    describe('turning pages of the gallery', await turning),
+    frameTimeFigure('speaker view', speaker),
+    frameTimeFigure('turning pages of the gallery', await turning),
   ];
 }
 
@@ -129,9 +129,9 @@ async function addAndRemove(url: string, host: Person) {
 }
 
 /** Starts and stops many shares. */
-async function share(browser: Browser, host: Person) {
+async function startAndStopShares(browser: Browser, host: Person) {
   const page = await openModule(browser, new URL('../support/BareMember.ts', import.meta.url));
-  const given = { address: await host.mediaAddress(), count: SHARES };
+  const given = { address: await host.mediaAddress(), count: SHARE_COUNT };
   await page.evaluate(async ({ address, count }) => {
     const member = new tested.BareMember('host');
     await member.join(address);
@@ -167,9 +167,9 @@ async function memoryGrowth(browser: Browser, url: string): Promise<Figure[]> {
     name: `after ${ROUNDS * 50} members have joined and left`,
     value: await memoryUse(devTools),
   });
-  await share(browser, host);
+  await startAndStopShares(browser, host);
   await page.waitForTimeout(1000);
-  figures.push({ name: `after ${SHARES} shares`, value: await memoryUse(devTools) });
+  figures.push({ name: `after ${SHARE_COUNT} shares`, value: await memoryUse(devTools) });
   host.socket.close();
   return figures;
 }

@@ -3,8 +3,8 @@ import { once } from 'node:events';
 import { Person } from '../../service/testing';
 import type { Figure } from './run';
 
-const people = 1000;
-const changes = 20;
+const memberCount = 1000;
+const changeCount = 20;
 
 /** Measures how long a push message takes to reach 1,000 connected members. */
 export async function bench(): Promise<Figure[]> {
@@ -16,8 +16,8 @@ export async function bench(): Promise<Figure[]> {
   await host.join('10000001');
   const started = performance.now();
   const others: Person[] = [];
-  for (let first = 1; first < people; first += 50) {
-    const group = Array.from({ length: Math.min(50, people - first) }, async (_, index) => {
+  for (let first = 1; first < memberCount; first += 50) {
+    const group = Array.from({ length: Math.min(50, memberCount - first) }, async (_, index) => {
       const person = await Person.signIn(server, ((first + index) % 11) + 2);
       await person.join('10000001', { username: `参会人${first + index}` });
       return person;
@@ -28,7 +28,7 @@ export async function bench(): Promise<Figure[]> {
   await Promise.all(others.map((person) => person.pushed()));
 
   const delays: number[] = [];
-  for (let change = 0; change < changes; change++) {
+  for (let change = 0; change < changeCount; change++) {
     const sent = performance.now();
     const arrivals = others.map(
       ({ socket }) =>
@@ -39,7 +39,7 @@ export async function bench(): Promise<Figure[]> {
   delays.sort((a, b) => a - b);
   service.kill();
   return [
-    { name: `joining, for each of ${people} members`, value: `${(joined / people).toFixed(1)} ms` },
+    { name: `joining, for each of ${memberCount} members`, value: `${(joined / memberCount).toFixed(1)} ms` },
     {
       name: 'a change of the settings reaches 99 %',
       value: `${delays[Math.floor(delays.length * 0.99)]!.toFixed(0)} ms`,

@@ -2,11 +2,11 @@ import type { Browser, Page } from 'playwright-core';
 import { startService } from '../../service/Service';
 import { launch } from '../support/browser';
 import { join, onPage, press } from '../support/steps';
-import { describe, frames } from './room';
+import { frameTimeFigure, measureFrameTimes } from './room';
 import type { Figure } from './run';
 
-const DRAWINGS = 2000;
-const LINES = 15;
+const DRAWING_COUNT = 2000;
+const LINE_COUNT = 15;
 
 async function enter(browser: Browser, url: string, as: number) {
   const context = await browser.newContext({ viewport: { width: 1280, height: 720 }, locale: 'zh-CN' });
@@ -26,7 +26,7 @@ async function shareBoard(page: Page) {
 }
 
 /** Draws many short lines on the whiteboard, none of them in red. */
-const fill = (page: Page) =>
+const addManyDrawings = (page: Page) =>
   page.frames()[1]!.evaluate((count) => {
     const { changeObject } = (window as never as { mvWhiteBoard: { changeObject(text: string): void } })
       .mvWhiteBoard;
@@ -42,10 +42,10 @@ const fill = (page: Page) =>
       };
       changeObject(JSON.stringify({ operation: 'added', memid: 'somebody', object: drawing }));
     }
-  }, DRAWINGS);
+  }, DRAWING_COUNT);
 
 /** Draws a red line at the right edge, where the board is empty. Returns the time at which it was finished. */
-async function draw(page: Page, x: number) {
+async function drawLine(page: Page, x: number) {
   await page.mouse.move(x, 200);
   await page.mouse.down();
   await page.mouse.move(x, 600, { steps: 30 });
@@ -55,7 +55,7 @@ async function draw(page: Page, x: number) {
 }
 
 /** Returns the time at which the share shows red at this horizontal position, from 0 to 1. */
-const seen = (page: Page, x: number) =>
+const whenVisible = (page: Page, x: number) =>
   page.evaluate(async (x) => {
     const video = document.querySelector('video')!;
     const context = document.createElement('canvas').getContext('2d', { willReadFrequently: true })!;
@@ -74,22 +74,22 @@ export async function bench(): Promise<Figure[]> {
   const [sharer, viewer] = [await enter(browser, url, 1), await enter(browser, url, 2)];
   await shareBoard(sharer);
   await viewer.waitForFunction(() => document.querySelector('video')?.videoWidth);
-  await fill(sharer);
+  await addManyDrawings(sharer);
   await sharer.waitForTimeout(2000);
-  const drawing = frames(sharer, 8);
+  const drawing = measureFrameTimes(sharer, 8);
   const times: number[] = [];
-  for (let line = 0; line < LINES; line++) {
+  for (let line = 0; line < LINE_COUNT; line++) {
     const x = 1270 - line * 10;
-    const visible = seen(viewer, x / 1280);
-    const finished = await draw(sharer, x);
+    const visible = whenVisible(viewer, x / 1280);
+    const finished = await drawLine(sharer, x);
     times.push((await visible) - finished);
   }
   times.sort((one, other) => one - other);
   const figures = [
-    describe(`drawing on a whiteboard with ${DRAWINGS} lines`, await drawing),
+    frameTimeFigure(`drawing on a whiteboard with ${DRAWING_COUNT} lines`, await drawing),
     {
       name: 'until a viewer sees a finished line',
-      value: `${times[LINES >> 1]} ms, ${times[LINES - 1]} ms at most`,
+      value: `${times[LINE_COUNT >> 1]} ms, ${times[LINE_COUNT - 1]} ms at most`,
     },
   ];
   await browser.close();

@@ -136,7 +136,7 @@ export class Browser {
 }
 
 /** Returns the tracks that `to` receives from `from`, because the relay forwards them and both connections work. */
-export function received(from: Browser, to: Browser) {
+export function tracksReceived(from: Browser, to: Browser) {
   const all: { what: string; track: Track }[] = [];
   for (const { from: stream, transport, ssrc, isStarted } of from.relay.deliveries.values()) {
     if (!isStarted || stream.paused || !from.relay.streams.has(stream.id)) continue;

@@ -35,7 +35,7 @@ interface ServiceResponse {
   status: number;
   body: string;
 }
-const busy = { status: 200, body: '{"result":500,"msg":"系统繁忙"}' };
+const BUSY_RESPONSE = { status: 200, body: '{"result":500,"msg":"系统繁忙"}' };
 
 /** The local service with simulated connections, whose requests and push messages can fail. */
 export class FaultyService {
@@ -129,7 +129,7 @@ export class FaultyService {
     }
     if (isApi && this.silentUntil > time.elapsed()) return never();
     const fault = isApi ? this.#pickFault(name, random, method, pathname) : undefined;
-    if (fault === 'busy') return busy;
+    if (fault === 'busy') return BUSY_RESPONSE;
     if (fault === 'broken') return { status: 503, body: '{}' };
     const late = fault === 'late' ? 1000 + random.below(34_000) : 0;
     if (late && random.below(2)) await time.sleep(Math.min(late, 3000));

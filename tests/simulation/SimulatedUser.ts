@@ -137,7 +137,7 @@ export class SimulatedUser {
       /connecting|leaving/.test(meeting?.stage.peek().name ?? '') ||
       place?.room.uuid !== meeting?.uuid ||
       isWaiting !== Boolean(meeting?.isInWaitingRoom);
-    Object.assign(this.#account, this.device.application.signInNow());
+    Object.assign(this.#account, this.device.application.storedSignIn());
     this.device.reload(isKilled);
     this.expectedMedia.wanted.clear();
     this.expectedMessages = new ExpectedMessages();
@@ -311,7 +311,7 @@ export class SimulatedUser {
     if (stage.name === 'connecting' && target !== 'meeting') wanted.clear();
     if (stage.name === 'inMeeting') {
       this.expectedMedia.isMuteAll = this.place?.room.settings.is_mute_all;
-      this.device.application.show(meeting);
+      this.device.application.showMeeting(meeting);
       const { is_audio_off, is_video_off } = meeting.joinReply.join_param ?? {};
       if (is_audio_off) wanted.delete('mic');
       if (is_video_off) wanted.delete('camera');

@@ -51,7 +51,7 @@ export function start(user: object, machineid: string, time: TimeSource, log: Lo
 }
 
 /** The stored sign-in, which a reloaded page finds again. */
-export const signInNow = () => ({
+export const storedSignIn = () => ({
   token: userDefault.sessionid.value,
   activitytimeout: userDefault.userExpireat.value,
 });
@@ -63,7 +63,7 @@ export function setJoinDevices(mic: boolean, camera: boolean) {
 }
 
 /** Does what the pages of a meeting do: subscribes to the cameras of the others and to the share. */
-export function show(meeting: Meeting) {
+export function showMeeting(meeting: Meeting) {
   const { roomClient, members, share, signal: abortSignal } = meeting;
   const { cameraViews, shareViews, engine } = roomClient;
   new NoticeCards(meeting, signal(0), abortSignal);

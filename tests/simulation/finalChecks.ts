@@ -5,7 +5,7 @@ import type { Peer } from '../../service/sfu/Peer';
 import { GroupState, type MeetGroup } from '../../src/api/records/meeting';
 import { DeviceStatus, MemType } from '../../src/api/records/member';
 import { SETTINGS } from './actions';
-import { received } from './Browser';
+import { tracksReceived } from './Browser';
 import { type Media, media } from './ExpectedMedia';
 import type { FaultyService } from './FaultyService';
 import type { SimulatedUser } from './SimulatedUser';
@@ -18,7 +18,7 @@ import type { SimulatedUser } from './SimulatedUser';
 /** How late a push message may arrive. */
 const MAX_PUSH_DELAY_MS = 15_000;
 
-const FIELDS = [
+const COMPARED_FIELDS = [
   'role',
   'username',
   'is_handsup',
@@ -27,7 +27,7 @@ const FIELDS = [
   'video_status',
   'share_status',
 ] as const;
-const RECORDING = ['unRecord', 'recording', 'pause'];
+const RECORDING_STATES = ['unRecord', 'recording', 'pause'];
 
 /** Adds an error of one user. */
 type Report = (error: string) => void;
@@ -36,12 +36,12 @@ interface Place {
   member: Member;
 }
 
-const short = (value: unknown) => String(value ?? '').slice(0, 4);
-const names = ({ group_list_info = [] }: MeetGroup) =>
-  group_list_info.map(({ uuid, name }) => `${short(uuid)} ${name}`).join();
-const memids = (members: readonly { memid: string }[]) =>
+const shortId = (value: unknown) => String(value ?? '').slice(0, 4);
+const groupNames = ({ group_list_info = [] }: MeetGroup) =>
+  group_list_info.map(({ uuid, name }) => `${shortId(uuid)} ${name}`).join();
+const sortedMemids = (members: readonly { memid: string }[]) =>
   members
-    .map(({ memid }) => short(memid))
+    .map(({ memid }) => shortId(memid))
     .sort()
     .join();
 
@@ -62,7 +62,7 @@ function checkPlace(user: SimulatedUser, report: Report): Place | undefined {
     meeting!.uuid === room.uuid &&
     meeting!.selfMember.memid === member.memid;
   if (!isThere && !user.hasPendingMove)
-    report(`sees ${stage} ${short(meeting!.uuid)}, but is ${user.device.location}`);
+    report(`sees ${stage} ${shortId(meeting!.uuid)}, but is ${user.device.location}`);
   return isThere && !isWaiting ? place : undefined;
 }
 
@@ -73,8 +73,10 @@ function checkGroupMembers({ meeting, simulation }: SimulatedUser, main: Room, r
   const assignedTo = (uuid?: string) => everybody.filter(({ group_uuid }) => group_uuid === uuid);
   const uuids = groups.map(({ group }) => group.uuid);
   const withoutGroup = everybody.filter(({ group_uuid }) => !uuids.includes(group_uuid));
-  const isRight = groups.every(({ group, members }) => memids(assignedTo(group.uuid)) === memids(members));
-  if (!isRight || memids(withoutGroup) !== memids(unassigned))
+  const isRight = groups.every(
+    ({ group, members }) => sortedMemids(assignedTo(group.uuid)) === sortedMemids(members),
+  );
+  if (!isRight || sortedMemids(withoutGroup) !== sortedMemids(unassigned))
     report('lists the wrong members in the groups');
 }
 
@@ -91,7 +93,7 @@ function checkMeeting(user: SimulatedUser, { room, member: own }: Place, main: R
       report(`doesn't list ${actual.username}`);
       continue;
     }
-    for (const field of FIELDS)
+    for (const field of COMPARED_FIELDS)
       if ((shown[field] || 0) !== (actual[field] || 0))
         report(`has the wrong ${field} of ${actual.username}: ${shown[field]} instead of ${actual[field]}`);
     if (areGrouped && (shown.group_uuid || '') !== actual.group_uuid)
@@ -100,12 +102,12 @@ function checkMeeting(user: SimulatedUser, { room, member: own }: Place, main: R
   for (const { memid, username } of members.memberList.peek())
     if (!present.some((actual) => actual.memid === memid)) report(`still lists ${username}`);
   const waiting = [...room.members.values()].filter(({ mem_type }) => mem_type === MemType.waiting);
-  if (selfMember.isLeading && memids(waitingRoom.waitingMembers.peek()) !== memids(waiting))
+  if (selfMember.isLeading && sortedMemids(waitingRoom.waitingMembers.peek()) !== sortedMemids(waiting))
     report('lists the wrong members in the waiting room');
   if (isReplaced && main.group.state === GroupState.running) report('is still in a replaced group');
   const group = groups.group.peek();
   if ((group.state ?? 0) !== (main.group.state ?? 0)) report('has the wrong state of the groups');
-  if (!isReplaced && names(group) !== names(main.group)) report('lists the wrong groups');
+  if (!isReplaced && groupNames(group) !== groupNames(main.group)) report('lists the wrong groups');
   if (!isReplaced && selfMember.isHost && main.group.state === GroupState.running)
     checkGroupMembers(user, main, report);
   const shown = settings.peek() as Record<string, unknown>;
@@ -116,7 +118,7 @@ function checkMeeting(user: SimulatedUser, { room, member: own }: Place, main: R
     report('shows another member than the spotlighted one in the main view');
   if ((meetingInfo.peek().local_recording_num ?? 0) !== (room.local_recording_num ?? 0))
     report('has the wrong number of recordings on devices');
-  if (recording.cloud.peek() !== RECORDING[room.cloud_recording_status ?? 0])
+  if (recording.cloud.peek() !== RECORDING_STATES[room.cloud_recording_status ?? 0])
     report('has the wrong state of the cloud recording');
   const sharer = present.find(({ share_status, memid }) => share_status && memid !== own.memid);
   const expected = own.share_status ? 'local' : sharer ? 'remote' : 'none';
@@ -190,7 +192,7 @@ function checkReceivedMedia(
 ) {
   const meeting = to.meeting!;
   const peer = meeting.roomClient.getMember(member.memid);
-  const receivedTracks = received(from.device.browser, to.device.browser);
+  const receivedTracks = tracksReceived(from.device.browser, to.device.browser);
   const isShown = {
     mic: to.device.browser.plays,
     camera: (track: unknown) =>
@@ -234,7 +236,7 @@ export function findErrors(service: FaultyService, users: readonly SimulatedUser
   for (const one of users)
     for (const other of users)
       if (one !== other && places.get(one)?.room !== places.get(other)?.room)
-        for (const { what } of received(one.device.browser, other.device.browser))
+        for (const { what } of tracksReceived(one.device.browser, other.device.browser))
           reportFor(one)(`sends the ${what} to ${other.name} in another room`);
   return all;
 }

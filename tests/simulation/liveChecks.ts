@@ -1,5 +1,5 @@
 import { RecordingState } from '../../src/api/records/meeting';
-import { received } from './Browser';
+import { tracksReceived } from './Browser';
 import { media } from './ExpectedMedia';
 import type { FaultyService } from './FaultyService';
 import { findErrors } from './finalChecks';
@@ -36,7 +36,7 @@ function* findPrivacyErrors(
     const { wanted } = meeting.roomClient.engine.own;
     const isOn = { mic: wanted.mic.peek(), camera: wanted.webcam.peek(), screen: wanted.screen.peek() };
     const receivedTracks = users.flatMap((other) =>
-      other === user ? [] : received(user.device.browser, other.device.browser),
+      other === user ? [] : tracksReceived(user.device.browser, other.device.browser),
     );
     for (const what of media) {
       const isCaptured = [...user.device.browser.tracks].some((track) => track.what === what);

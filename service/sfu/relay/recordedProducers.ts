@@ -55,13 +55,13 @@ export function recordedAudio(id: string): Producer {
     { kind: 'audio', clockRate: 48_000, ssrc: 0, levelExtension: LEVEL_EXTENSION },
     { requestKeyFrame() {}, retransmit() {}, close: () => abortController.abort() },
   );
-  converse(producer, abortController.signal);
+  speakOccasionally(producer, abortController.signal);
   return producer;
 }
 
 let speakers = 0;
 
-async function converse(producer: Producer, abortSignal: AbortSignal) {
+async function speakOccasionally(producer: Producer, abortSignal: AbortSignal) {
   const { rate, frames } = voice();
   const extensions = [{ id: LEVEL_EXTENSION, payload: Buffer.of(SPEAKING_LEVEL) }];
   const started = clock.elapsed();

@@ -9,7 +9,7 @@ export interface Recording {
 }
 
 /** Reads the encoded frames of an IVF file. Its header has 32 bytes, and that of each frame 12. */
-function read(name: string): Recording {
+function readIvf(name: string): Recording {
   const file = readFileSync(new URL(name, folder));
   const frames: Buffer[] = [];
   for (let at = 32; at < file.length; ) {
@@ -28,8 +28,8 @@ let usedVideos = 0;
 export function nextVideo(): Recording {
   videos ??= readdirSync(folder)
     .filter((name) => name.startsWith('person'))
-    .map(read);
+    .map(readIvf);
   return videos[usedVideos++ % videos.length]!;
 }
 
-export const voice = () => (voiceRecording ??= read('voice.ivf'));
+export const voice = () => (voiceRecording ??= readIvf('voice.ivf'));

@@ -87,7 +87,7 @@ export class RemoteSdp {
 
   withDataChannels({ port, maxMessageSize }: SctpParameters) {
     return this.#replace(this.sections.length, {
-      ...section('application', DATA_CHANNELS, 'UDP/DTLS/SCTP'),
+      ...emptySection('application', DATA_CHANNELS, 'UDP/DTLS/SCTP'),
       payloads: 'webrtc-datachannel',
       sctpPort: port,
       maxMessageSize,
@@ -100,7 +100,7 @@ export class RemoteSdp {
     if (index < 0) throw new Error(`no media section found with mid "${mid}"`);
     const { type, protocol, port, payloads, rtp, fmtp } = this.sections[index]!;
     return this.#replace(index, {
-      ...section(type, mid, protocol),
+      ...emptySection(type, mid, protocol),
       port: index === 0 ? port : 0,
       direction: 'inactive',
       payloads,
@@ -187,7 +187,7 @@ function streamSection({ mid, kind, trackId, rtpParameters }: RemoteStream): Med
   };
 }
 
-const section = (type: string, mid: string, protocol: string): MediaDescription => ({
+const emptySection = (type: string, mid: string, protocol: string): MediaDescription => ({
   type,
   mid,
   protocol,
@@ -203,7 +203,7 @@ const mediaSection = (
   codecs: RtpCodecParameters[],
   extensions: RtpHeaderExtensionParameters[],
 ): MediaDescription => ({
-  ...section(type, mid, 'UDP/TLS/RTP/SAVPF'),
+  ...emptySection(type, mid, 'UDP/TLS/RTP/SAVPF'),
   payloads: codecs.map(({ payloadType }) => payloadType).join(' '),
   rtp: codecs.map(({ payloadType, mimeType, clockRate, channels = 1 }) => ({
     payload: payloadType,
