@@ -11,7 +11,7 @@ const MAX_LOGGED_MESSAGES = 200;
 export const membersInside = (meeting: Meeting) =>
   [...meeting.members.values()].filter(({ mem_type }) => mem_type === MemType.meeting);
 
-/** Messages without a sequence number that still need the `uuid` of their room. */
+/** Unnumbered messages that name their room in `uuid` even with the variant `emptyUuid`. */
 const ROOM_EVENTS = [
   'conf.whiteboard_change',
   'conf.chat_msg',

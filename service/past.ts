@@ -79,7 +79,7 @@ const viewersOf = ({ start_time, end_time }: Meeting): Member[] =>
     });
   });
 
-/** Creates a roll call in meetingIndex every member of the meeting has signed in. */
+/** Creates a roll call in which every member of the meeting has signed in. */
 function rollCallIn(meeting: Meeting): RollCall {
   const { signinid: id, creator: userid, confid, start_time, attendance } = meeting;
   const rollCall: RollCall = {
@@ -110,7 +110,7 @@ const meetingMinutes = {
 };
 
 /**
- * Creates 45 past meetings, meetingIndex fill two pages of the history. The newest has minutes, a roll call and unusual
+ * Creates 45 past meetings, which fill two pages of the history. The newest has minutes, a roll call and unusual
  * members. The ninth was a webinar with viewers.
  */
 export function samplePast(users: User[]) {

@@ -24,7 +24,7 @@ function removeLater(server: MeetingServer, memid: string, ms: number) {
   presence.cancelRemoval = server.later(ms, () => removeMember(server, memid));
 }
 
-/** Keeps a member who has returned. If their client isn't in the media room yet, it has to join that in time. */
+/** Keeps a member who has returned. If their client isn't in the media room yet, it has to join it in time. */
 function handleReturn(server: MeetingServer, memid: string) {
   const presence = server.store.presence.get(memid);
   if (!presence?.arrived) return removeLater(server, memid, RECONNECT_TIMEOUT_MS);

@@ -18,7 +18,7 @@ export interface Claims {
 const DAY_SECONDS = 24 * 3600;
 /** Clients renew their token after this time. */
 const RENEWAL_SECONDS = 7 * DAY_SECONDS;
-/** For this time after that, the service still accepts the token. */
+/** A token that wasn't renewed is still accepted for this additional time. */
 const GRACE_SECONDS = 30 * DAY_SECONDS;
 
 /** Returns after how many seconds clients have to renew a sign-in. */

@@ -276,7 +276,7 @@ test.each(names)('behaves differently with the variant %s', async (variant) => {
 });
 
 test.each(['finalLeave', 'finalMediaLeave'] as const)(
-  'adds a member again who sends a join request, with the variant %s',
+  'with the variant %s, adds a removed member again when they send a join request',
   async (variant) => {
     await setVariants([variant]);
     await checks[variant][0]().finally(() => setVariants([]));

@@ -38,7 +38,7 @@ export const meetingRoutes = [
       const place = isMine ? findPlace(store, memid) : undefined;
       if (uuid && place && mainMeetingOf(store, place.room) === mainMeetingOf(store, meeting))
         return admitToRoom(request, place, meeting);
-      // the member has left, so this request is late, and must not replace the member as whom the user has joined since
+      // this member has left, so the request is late, and must not replace the member that the user is now
       if (memid) throw new Refusal(ResultCode.denied, '您不在该会议中');
       if (mainMeetingOf(store, meeting) !== meeting)
         throw new Refusal(ResultCode.otherGroup, '请先加入主会场');

@@ -7,7 +7,7 @@ import { consumerParameters } from './capabilities';
 import type { Delivery, Direction, Peer, Publication } from './Peer';
 import type { RemoteRelay } from './relay';
 
-/** How long nobody has to watch a camera until its owner is notified. Members may turn the page for a moment. */
+/** The owner of an unwatched camera is notified after this time, because members may just be turning the page. */
 const UNWATCHED_DELAY_MS = 2000;
 /** The SSRC of the latest forwarded stream. Its retransmissions have the following number. */
 let latestSsrc = 100_000;

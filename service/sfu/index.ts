@@ -176,7 +176,7 @@ export class Sfu {
     const onRequest = (method: string, data: unknown) => this.#respond(peer, method, data);
     const onTimeout = async () => {
       peer.end();
-      // a peer that has never connected has had all of that time already
+      // a peer that has never connected was already given the whole time by `expectConnection`
       const remainingMs = peer.signalling?.hasConnected
         ? MEMBER_TIMEOUT_MS - this.dependencies.peerTimeoutMs
         : 0;

@@ -123,7 +123,7 @@ const dot: Tool = (pen, at) => {
   return { move: light, lift: pen.show };
 };
 
-/** Draws no stroke. `write` opens the text field on the click event, because a click would take the focus from it. */
+/** Draws no stroke. `write` opens a text field only on the click event, because the click would take its focus. */
 export const text: Tool = () => undefined;
 
 const tools = new Map<string, Tool>(Object.entries({ pencil, eraser, select, dot, text }));

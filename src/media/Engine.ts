@@ -148,7 +148,7 @@ export class Engine {
   /** An SFU that still lists this member may reject the join until they have left. */
   async #leaveAndRejoin() {
     this.hasLeftToRejoin = true;
-    /** The SFU closes all connections of the member some time after its response. A new one must not be among them. */
+    /** Waits until the SFU has closed the connection, because it would also close a new one that opens before. */
     await Promise.race([
       this.signalClient.leaveAndClose(LeaveType.betweenGroups),
       clock.sleep(LEAVE_TIMEOUT_MS, this.signal),

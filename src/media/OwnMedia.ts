@@ -317,7 +317,7 @@ export class OwnMedia {
     });
   }
 
-  /** Opens a lost source again, also with another device. If that fails, emits `lost`. `isHopeless`: it would fail. */
+  /** Opens a lost source again, also with another device. If that fails, or `isHopeless`, emits `lost`. */
   async #reopen(source: Source, isHopeless: boolean) {
     const outcome = await this.#whileWanted(this.#slots[source.sending.source], async (wanted) => {
       for (let attempt = isHopeless ? MAX_ATTEMPTS : 0; attempt < MAX_ATTEMPTS; attempt++) {

@@ -76,7 +76,7 @@ test('subscribes once for several views of a member, and combines changes at the
   expect(await newRequests()).toEqual(['unsubscribe b']);
 });
 
-test('can be used inside an effect', async () => {
+test('shows a member from inside an effect, and hides them when the effect runs again', async () => {
   const shown = signal('a');
   const stop = effect(() => {
     const { hide } = show(shown.value);

@@ -180,7 +180,7 @@ export class Groups {
     return ok(undefined);
   };
 
-  /** Moves members from one group to another. The default is the main meeting. */
+  /** Moves members from one group to another. `from` and `to` default to the main meeting. */
   moveMeetingGroupMembers = (mems: string[], { from = this.mainUuid, to = this.mainUuid }) =>
     groups.httpMoveMeetingGroupMember({ ...this.#mainActor, mems, from, to });
   /** Requests the members of all rooms. */

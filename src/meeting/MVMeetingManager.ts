@@ -21,7 +21,7 @@ import { MeetingSession } from './MeetingSession';
 import type { MessageDataModel } from './push/message';
 import { sendPresence, webSocketManager } from './push/WebSocketManager';
 
-/** Requests take less time, unless the device sleeps. */
+/** An older join reply is out of date, because the device has slept during the request. The client then joins again. */
 const MAX_REPLY_AGE_MS = 60_000;
 
 /** The join reply, or `undefined` if the user has cancelled the join. */

@@ -130,7 +130,7 @@ test('fetches push messages that were missed during an outage', async () => {
   expect(guest.members.spotlightList.value).toHaveLength(1);
 });
 
-test('a share ends that of another member, if the user confirms that', async () => {
+test("starting a share ends another member's share, if the user confirms that", async () => {
   const [zhang, li] = users as [UserWindow, UserWindow];
   await Promise.all([join(zhang, '10000001'), join(li, '10000001')]);
   const [host, guest] = await Promise.all([waitForStage(zhang), waitForStage(li)]);
@@ -246,7 +246,7 @@ test('cancelling a join at any moment releases all devices and sockets', async (
   expect(li.resources()).toEqual([]);
 });
 
-test('before the host has joined, only the creator of the meeting can', async () => {
+test('before the host has joined, only the creator can join the meeting', async () => {
   const [zhang] = users as [UserWindow, UserWindow];
   const outcomes: unknown[] = [];
   for (const creator of [zhang.userDefault.userid.value, 'another']) {

@@ -88,7 +88,7 @@ export class Meeting {
   readonly recording = new Recording(this);
   readonly invitations = new Invitations(this);
   readonly quality = new Quality(this);
-  /** When the user arrived in the room. The time includes that during which the device sleeps. */
+  /** When the user arrived in the room, by a clock that goes on while the device sleeps. */
   arrivedAt = 0;
   /** Requests to the service about the meeting and its members. */
   readonly operations = operationsOf(this);
@@ -219,7 +219,7 @@ export class Meeting {
     };
   }
 
-  /** Shows a notice. The service may reject a request without a message. */
+  /** Shows a notice. `text` is empty if the service has rejected a request without a message. */
   tell(text: string, icon?: 'complete' | 'fail') {
     this.events.emit('notice', { text: text || '操作失败', icon });
   }
@@ -265,7 +265,7 @@ export class Meeting {
     if (this.selfMember.isHost) void this.#recheckMuteAll();
   }
 
-  /** The user may have missed that they are no longer the host, and would then have to be muted. */
+  /** Mutes a user who is no longer the host, but has missed the push message about that. */
   async #recheckMuteAll() {
     await this.inbox.fetchMissed();
     await this.inbox.run('mem_seq', async () => this.applyMuteAll(true));

@@ -58,7 +58,7 @@ export class OwnDevices {
 
   switchSpeakerStatus = (on: boolean) => this.#devices.setLoudSpeakerStatus(on);
 
-  /** The earpiece and the loudspeaker are one output of the system, and a switch selects one of them. */
+  /** Selects an output. For the system, earpiece and loudspeaker are one output, and a switch selects one of them. */
   async selectAudioOutput(deviceId: string) {
     const isBuiltIn = deviceId === 'earpiece' || deviceId === 'speaker';
     await this.#devices.setAudioDeviceByDeviceId(isBuiltIn ? 'speaker' : deviceId);

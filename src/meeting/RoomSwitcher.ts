@@ -165,7 +165,7 @@ export class RoomSwitcher {
   #switchTo(reply: CreateMeetSucModel, options: JoinOptions): Meeting {
     if (reply.token) session.meetingToken = reply.token;
     const previous = this.#room.peek();
-    // first, because the next one may be the same room, and continues with its last push message
+    // closed first, because the next one may be the same room, and continues after the last push message of this one
     previous?.close();
     const meeting = new Meeting(reply, options, this.meetingSession, this.createRoomClient());
     if (previous && previous.isInWaitingRoom !== meeting.isInWaitingRoom) this.meetingSession.clearChats();

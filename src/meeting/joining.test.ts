@@ -91,7 +91,7 @@ test('loads the role of the creator again once the media room is open', async ()
   expect([currentRoom().selfMember.isHost, currentRoom().settings.value.is_lock]).toEqual([true, 1]);
 });
 
-test('joins with the devices off that the meeting or the host forbids', async () => {
+test('joins with those devices off that the meeting or the host forbids', async () => {
   const muted = { microphoneOn: false, cameraOn: true };
   const cameraOff = { microphoneOn: true, cameraOn: false };
   for (const [joinParam, hostRequest, expected] of [

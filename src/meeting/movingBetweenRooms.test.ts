@@ -151,7 +151,7 @@ test('joins again if the service ends the membership after a late leave', async 
   expect(uuidAndStage()).toEqual(['U', IN_MEETING]);
 });
 
-test('a user whom the host mutes during a move returns muted', async () => {
+test('if the host mutes the user during a move and the user cancels it, they return muted', async () => {
   await moveToGroup(({ uuid }) => (uuid === 'U' ? joinResponse('U') : undefined), {}, 3000);
   currentRoom().own.onHostRequireMute();
   currentRoom().cancelConnecting();

@@ -16,7 +16,7 @@ const SECOND_RELOAD_DELAY_MS = 15_000;
 /** How long to retry during a join while the service is busy. */
 const JOIN_RETRY_LIMIT_MS = 15_000;
 
-/** The member list doesn't include the user during their join. It may be older than the join. */
+/** The member list lacks the user who is joining. That isn't final, because the list may be older than the join. */
 export const UNLISTED: JoinError = { why: 'failed', message: '', cause: 'missing' };
 
 /** Fetches missed push messages. If the service doesn't return them, everything is loaded again. */

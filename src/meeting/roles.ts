@@ -7,7 +7,7 @@ export function changeRoles({ members, events }: Meeting, records: readonly Memb
   const { hostMember, coHostList } = members;
   const [host, coHosts] = [hostMember.value, coHostList.value];
   batch(() => {
-    // there is only one host, who may be in another group
+    // the previous host loses the role even if the new one is in another group
     if (host && records.some(({ role }) => role === Role.host)) {
       members.update([{ memid: host.memid, role: Role.attendee }]);
     }

@@ -48,9 +48,9 @@ export class Device {
     return ortc.getRecvRtpCapabilities(this.#loaded);
   }
 
-  /** Creates a transport from the SFU's response to "createWebRtcTransport". */
+  /** Creates the transport for sending from the SFU's response to "createWebRtcTransport". */
   createSendTransport = (description: TransportDescription) => new SendTransport(description, this.#loaded);
-  /** Creates a transport from the SFU's response to "createWebRtcTransport". */
+  /** Creates the transport for receiving from the SFU's response to "createWebRtcTransport". */
   createRecvTransport = (description: TransportDescription) => new RecvTransport(description, this.#loaded);
 
   get #loaded() {

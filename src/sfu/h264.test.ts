@@ -29,7 +29,7 @@ test.each([
   expect(answerProfileLevelId(local, remote)).toBe(answer);
 });
 
-test('names the side whose id is invalid', () => {
+test('throws an error that names the side with the invalid id', () => {
   expect(() => answerProfileLevelId(id('x'), id('42e01f'))).toThrow('invalid local_profile_level_id');
   expect(() => answerProfileLevelId(id('42e01f'), id('x'))).toThrow('invalid remote_profile_level_id');
 });

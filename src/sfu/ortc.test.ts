@@ -176,7 +176,7 @@ describe('the checks', () => {
     rtcp: { cname: 'c', reducedSize: true },
   };
 
-  test('add the default values', () => {
+  test('validation adds default values', () => {
     const { codecs, headerExtensions } = capabilities(
       [
         { ...codec('audio/opus', 1, { a: null }), channels: undefined },
@@ -204,7 +204,7 @@ describe('the checks', () => {
       () => validateSctpStreamParameters({ streamId: 1, ordered: true, maxRetransmits: 3 }),
       'cannot be ordered with maxPacketLifeTime or maxRetransmits',
     ],
-  ])('name the invalid field (case %#)', (check, text) => {
+  ])('validation names the invalid field (case %#)', (check, text) => {
     expect(check).toThrow(text);
   });
 

@@ -20,7 +20,7 @@ const CLIENT_COUNT = 50;
 const MINUTE = 60_000;
 const ACTION_INTERVAL_MS = 6000;
 const GROUP_COUNT = 10;
-/** After the groups have ended, members return to the main meeting a little later than this. */
+/** When groups end, members stay there for about this time, and then return to the main meeting. */
 const GROUP_END_NOTICE_MS = 50_000;
 
 /** A meeting in simulated time that counts the requests of its clients. */

@@ -15,7 +15,7 @@ const ACTIVE_MEMBERS = 75;
 const CPU_SLOWDOWN = 6;
 /** The time that a user needs to type a meeting number. Meanwhile, the application preloads the room. */
 const TYPING_MS = 2000;
-/** The application ignores Enter on a control that has just appeared. */
+/** Waits this long before Enter, because the application ignores keys on a control that has just appeared. */
 const READING_MS = 1000;
 const ROUNDS = 20;
 const SHARE_COUNT = 200;

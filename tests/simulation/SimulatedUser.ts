@@ -30,7 +30,7 @@ const LOST_MEDIA: Record<string, Media> = {
   共享已中断: 'screen',
 };
 
-/** What users who started a recording see instead of the notice with a choice. */
+/** The notice for the user who has started a recording. All others have to accept the recording or leave. */
 const RECORDING_STARTED = '本场会议已开启云录制';
 
 const isMove = (event: string) => event.startsWith('require.join_') || event === 'require.kickout';
@@ -223,7 +223,7 @@ export class SimulatedUser {
     this.meeting?.leaveMeeting('');
   }
 
-  /** Called for each message that the service pushes to the sign-in `session`, also if it gets lost. */
+  /** Called for each message that the service pushes to any user's `session`, also if it gets lost. */
   onPush(session: string, message: PushMessage) {
     const { event, uuid } = message;
     const { variants } = this.simulation.service.server;

@@ -7,7 +7,7 @@ import { extendSequence } from './Srtp';
 import { type LayerPosition, layerPosition } from './vp9';
 
 const KEPT_PACKETS = 1024;
-/** If more packets in a row are missing, a key frame is requested instead. */
+/** If more packets in a row are missing, a key frame is requested instead of these packets. */
 const MAX_GAP = 300;
 const KEY_FRAME_INTERVAL_MS = 300;
 const MAX_REQUESTS = 10;

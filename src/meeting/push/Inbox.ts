@@ -19,7 +19,7 @@ const MAX_MISSING = 49;
  * has started.
  */
 const FETCH_TIMEOUT_MS = 15_000;
-/** The shortest time between two reloads. A service may skip numbers again and again. */
+/** The shortest time between two reloads, because a service may skip numbers all the time. */
 const RELOAD_INTERVAL_MS = 10_000;
 /** If applying messages takes longer than this, the page updates before the next message. */
 const MAX_BLOCKING_MS = 16;

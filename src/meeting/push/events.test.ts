@@ -181,7 +181,7 @@ test.each<[event: string, payload: object, emitted: string[]]>([
   ['conf.whiteboard_change', { draw_info: 'd' }, ['WhiteboardChange d']],
   ['request.host_join_group', { uuid: 'G' }, ['MeetingGroupInviteHost']],
   ['request.host_join_group', { uuid: 'unknown' }, []],
-  // the invitation of the current group
+  // the host is already in this group
   ['request.host_join_group', { uuid: 'U' }, []],
   ['user.invite_mtc_success', { invite_memid: 'self' }, ['notice']],
   ['user.invite_mtc_success', { invite_memid: 'A' }, []],

@@ -131,7 +131,7 @@ const memberEvents: Record<string, Handler> = {
     void meeting.inbox.run('mem_seq', async () => meeting.share.yieldToLaterShare());
   },
   'user.share_stoped': (meeting, payload) => {
-    // the message may still have another status
+    // the message may still contain the status of a running share
     updatingMembers((record) => ({ ...shareChange(record), share_status: 0 }))(meeting, payload);
     // another member has taken over
     if (memidsOf(payload).includes(meeting.selfMember.memid)) meeting.share.yieldToLaterShare();
