@@ -7,7 +7,7 @@ import { SubscribeType } from '../../src/media/protocol';
 import type { BareMember } from '../support/BareMember';
 import { launch } from '../support/browser';
 import { openModule } from '../support/inBrowser';
-import { join, onPage } from '../support/steps';
+import { join, onPage, press } from '../support/steps';
 import { LAST_PRELOADED } from './room';
 import type { Figure } from './run';
 
@@ -159,6 +159,7 @@ export async function bench(): Promise<Figure[]> {
   await play(bare, memid);
   const figures = [await compare('an idle room')];
   await host.act('POST cloud-recording', { action: CloudRecord.start });
+  await press(room, '继续参会');
   figures.push(await compare('a recorded room'));
   await source.evaluate(publish.camera);
   await play(bare, memid, SubscribeType.camera);
