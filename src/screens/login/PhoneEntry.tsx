@@ -14,16 +14,16 @@ interface Props {
 /** Asks for a phone number and the consent to the privacy policy. */
 export function PhoneEntry({ initialTel = '', next, agreementLast }: Props) {
   const tel = useSignal(initialTel);
-  const isAgreed = useSignal(false);
-  const canSubmit = tel.value !== '' && isAgreed.value;
+  const isAgree = useSignal(false);
+  const canSubmit = tel.value !== '' && isAgree.value;
   const submit = () => canSubmit && next(tel.value);
-  const setAgreed = (agreed: boolean) => {
-    isAgreed.value = agreed;
+  const updateIsAgree = (agreed: boolean) => {
+    isAgree.value = agreed;
   };
 
   const agreement = (
     <p class={styles.agreement}>
-      <CheckBox checked={isAgreed.value} onChange={setAgreed}>
+      <CheckBox checked={isAgree.value} onChange={updateIsAgree}>
         我已阅读并同意
       </CheckBox>
       <PrivacyPolicy />

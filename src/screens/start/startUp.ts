@@ -19,7 +19,7 @@ const STEP_TIMEOUT_MS = 2000;
 const withTimeout = (step: Promise<void>) => Promise.race([step, clock.sleep(STEP_TIMEOUT_MS)]);
 
 /** Updates the device class from the host app. Without a valid response, the stored one is used. */
-async function updateDeviceClass() {
+async function resetDevice() {
   const response = await application.call('checkDevice').catch(() => undefined);
   if (Object.values(DeviceClass).includes(response as DeviceClass))
     userDefault.deviceType.value = response as number;
@@ -34,9 +34,9 @@ export async function startUp(store: KeyValueStore) {
   userDefault.isShowInviteAlert.value = false;
   userDefault.isInMeetingHttp.value = false;
   deviceClass.value = userDefault.deviceType.value as DeviceClass;
-  await withTimeout(updateDeviceClass());
+  await withTimeout(resetDevice());
   watchScreen(() => {
-    if (!navigation.has('/InMeeting')) void updateDeviceClass();
+    if (!navigation.has('/InMeeting')) void resetDevice();
   });
   watchTheme();
   syncCookies();

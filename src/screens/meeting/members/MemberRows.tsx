@@ -147,7 +147,11 @@ export function WaitMemberCell({ member, rows, onPress }: PressableRow & { rows:
   return (
     <div class={`${styles.pair} ${isWaiting ? '' : styles.admitted}`}>
       <SimpleRow member={member} onPress={onPress} />
-      <MyOnlyTextButton class={styles.action} aria-disabled={!isWaiting} onClick={() => rows.admit(member)}>
+      <MyOnlyTextButton
+        class={styles.action}
+        aria-disabled={!isWaiting}
+        onClick={() => rows.allowWaitRoomMember(member)}
+      >
         准入
       </MyOnlyTextButton>
       <IgnoreEarlyTaps key={position} />

@@ -47,7 +47,7 @@ export class WaitingRows {
   }
 
   /** Handles a tap on 准入. On a member who was already admitted it only keeps the rows in their places. */
-  admit(member: Member) {
+  allowWaitRoomMember(member: Member) {
     this.#kept.value = this.members.value;
     clock.after(clock.pause(MOVE_UP_DELAY_MS), this.#moveUp, this.#timer.next());
     if (this.isWaiting(member)) void this.#request(member);

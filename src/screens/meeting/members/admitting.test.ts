@@ -20,7 +20,7 @@ test('quick taps at one place admit only the first member', async () => {
   const { time, waitingRoom, admit, rows } = openWaitingRoom();
   const tapFirstRow = async (pause: number) => {
     await time.advance(pause);
-    rows.admit(rows.members.value[0]!);
+    rows.allowWaitRoomMember(rows.members.value[0]!);
   };
   for (const pause of [0, 350, 700]) await tapFirstRow(pause);
   waitingRoom.add([{ memid: 'd' }]);
@@ -38,7 +38,7 @@ test('a member whose admission was rejected can be admitted again', async () => 
   const { time, admit, rows } = openWaitingRoom();
   admit.mockResolvedValueOnce({ ok: false, error: { result: '500', msg: '' } });
   const [first] = rows.members.value;
-  rows.admit(first!);
+  rows.allowWaitRoomMember(first!);
   expect(rows.isWaiting(first!)).toBe(false);
   await time.advance(0);
   expect(rows.isWaiting(first!)).toBe(true);
