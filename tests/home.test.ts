@@ -196,7 +196,15 @@ test('a call stays in front of an invitation, and of a meeting that begins and e
   await expect.poll(pagesBelowCall).toEqual(['/bottomTabbar', '/EnterMeeting', '/InMeeting']);
   await owner.act('POST dismiss');
   await expect.poll(pagesBelowCall).toEqual(['/bottomTabbar']);
+
+  // another call arrives while the user is joining
+  await page.route('**/cc/v1/conferences/join', (route) => void requests.push(route), { times: 1 });
   await press(page, '接听');
+  await expect.poll(() => requests.length).toBe(2);
+  await call('王五');
+  await requests[1]!.continue();
+  await page.getByText('接听后将离开当前会议').waitFor();
+  await press(page, '拒绝');
   await inRoom(page);
 });
 

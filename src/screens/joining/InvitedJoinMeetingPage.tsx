@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { Phone, PhoneOff } from 'lucide';
-import { useEffect } from 'preact/hooks';
-import { onAbort } from '../../core/abortSignals';
+import { useEffect, useState } from 'preact/hooks';
+import { anySignal, onAbort } from '../../core/abortSignals';
 import { EventBus } from '../../core/EventBus';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
@@ -27,15 +27,16 @@ const IN_MEETING = ['/InMeeting', '/WaitingRoom', '/MeetingConnecting'];
 /** Warns a user who is in a meeting that they will leave it. */
 function LeaveWarning() {
   const manager = useSignal<typeof meetingManager | undefined>(undefined);
+  const isInMeeting = IN_MEETING.some(navigation.has);
   useEffect(() => {
-    if (IN_MEETING.some(navigation.has))
+    if (isInMeeting)
       loadManager().then(
         (loaded) => {
           manager.value = loaded.meetingManager;
         },
         () => {},
       );
-  }, [manager]);
+  }, [isInMeeting, manager]);
   const meeting = manager.value?.current.value;
   if (!meeting) return null;
   const needsNewHost = meeting.selfMember.isHost && meeting.groups.everybody.value.length > 1;
@@ -49,11 +50,17 @@ function LeaveWarning() {
 
 /** The call of a member who invites the user to a meeting. */
 export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJoinMeeting'> }) {
+  // Until the user accepts the call, the next one replaces it.
+  const [unanswered] = useState(() => new AbortController());
   useEffect(() => {
     EventBus.emit('new_invite');
-    EventBus.on('new_invite', () => page.close(), page.signal);
+    EventBus.on('new_invite', () => page.close(), anySignal(page.signal, unanswered.signal));
     ring(page.signal);
-  }, [page]);
+  }, [page, unanswered]);
+  const accept = async () => {
+    unanswered.abort();
+    if (await answerCall(page.args, page.signal)) page.close();
+  };
   // Otherwise, a Back that was meant for the previous page would decline a call that has just appeared.
   page.onBack = isUnseen;
   return (
@@ -76,7 +83,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
           class={styles.answer}
           data-autofocus
           data-harm
-          onClick={async () => (await answerCall(page.args, page.signal)) && page.close()}
+          onClick={accept}
         />
       </div>
       <IgnoreEarlyTaps />
