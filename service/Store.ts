@@ -82,7 +82,7 @@ export interface Meeting extends MeetingRecord {
   settings: Settings;
   group: MeetGroup;
   mem_seq: number;
-  /** The latest numbered push messages, for clients that missed some. */
+  /** The latest push messages with a sequence number, for clients that missed some. */
   log: PushMessage[];
   members: Map<string, Member>;
   /** The ids of users who were removed and may not join again. */

@@ -11,7 +11,7 @@ const MAX_LOGGED_MESSAGES = 200;
 export const membersInside = (meeting: Meeting) =>
   [...meeting.members.values()].filter(({ mem_type }) => mem_type === MemType.meeting);
 
-/** Unnumbered messages that name their room in `uuid` even with the variant `emptyUuid`. */
+/** Messages without a sequence number that name their room in `uuid` even with the variant `emptyUuid`. */
 const ROOM_EVENTS = [
   'conf.whiteboard_change',
   'conf.chat_msg',
@@ -77,7 +77,10 @@ export const broadcastMemberEvent = (
 ) =>
   broadcast(server, meeting, createMessage(server, meeting, event, payload, { mem_seq: ++meeting.mem_seq }));
 
-/** Pushes a message without a number to some members. */
+/**
+ * Pushes a message to some members. It has no sequence number and isn't logged, so a client that misses it can't fetch it
+ * later.
+ */
 export const notify = (
   server: MeetingServer,
   meeting: Meeting,

@@ -75,7 +75,7 @@ it('announces a phone member through the SFU', async () => {
   });
 });
 
-it('keeps a scheduled meeting open when the time limit of an earlier trial of the same meeting passes', async () => {
+it('the time limit of the first run does not end a scheduled meeting that was started again', async () => {
   const hour = 3600_000;
   const order = { start_time: toWire(new Date(time.now() + 100 * hour)), duration: 1800 };
   const [{ reserve_id }] = (await zhang.call('POST /cc/v1/reserve', order)).data;

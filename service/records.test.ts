@@ -57,7 +57,7 @@ it('schedules, changes, starts and cancels meetings', async () => {
   expect(await series()).toEqual([]);
 });
 
-it('removes a reservation after its meeting, but not after a trial before the scheduled time', async () => {
+it('removes a reservation after its meeting, but not if the meeting ended before the scheduled time', async () => {
   const planned = async (minutes: number) => {
     const start_time = toWire(new Date(Date.now() + minutes * 60_000));
     return (await zhang.call('POST /cc/v1/reserve', { start_time, duration: 1800 })).data[0];

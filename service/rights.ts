@@ -109,7 +109,7 @@ export function requireManageable(request: MemberRequest<unknown>, wanted: { mem
 }
 
 /** Throws if one of the members is in the waiting room. */
-export function requireInside(places: Place[]): Place[] {
+export function requireAdmitted(places: Place[]): Place[] {
   if (places.some(({ member }) => rankOf(member) < Rank.attendee)) throw denied('该成员还在等待室');
   return places;
 }
@@ -130,10 +130,15 @@ export function mayMoveMyself(main: Meeting, to: string): boolean {
 
 /** Whether a member may join this room of the meeting now. */
 export function mayEnterRoom(main: Meeting, room: Meeting, member: Member): boolean {
-  const running = main.group.state === GroupState.running;
+  const areGroupsRunning = main.group.state === GroupState.running;
   const isWaiting = rankOf(member) === Rank.waiting;
-  if (room !== main) return running && !isWaiting && member.group_uuid === room.uuid;
-  return !running || member.role === Role.host || !member.group_uuid || !!main.settings.is_allow_group_return;
+  if (room !== main) return areGroupsRunning && !isWaiting && member.group_uuid === room.uuid;
+  return (
+    !areGroupsRunning ||
+    member.role === Role.host ||
+    !member.group_uuid ||
+    !!main.settings.is_allow_group_return
+  );
 }
 
 /**

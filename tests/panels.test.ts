@@ -25,7 +25,7 @@ test('on a phone, raises the hand with a reason, and closes a sheet that is drag
   const isAt = (top: number) =>
     expect.poll(async () => (await panel(li).boundingBox())?.y).toBeCloseTo(top, 0);
   await isAt(812 / 2);
-  // only the user can close it by scrolling, not the browser
+  // the browser may scroll the sheet by itself, which doesn't close it
   await panel(li).evaluate(({ parentElement }) => parentElement!.scrollTo(0, 0));
   await isAt(812 / 2);
   await li.mouse.move(180, 600);

@@ -25,7 +25,7 @@ import {
   memberRoute,
   placesOf,
   Rank,
-  requireInside,
+  requireAdmitted,
   requireManageable,
 } from '../rights';
 import { allMembers, findPlace, mainMeetingOf, nowInSeconds, type Place, roomsOf } from '../rooms';
@@ -99,13 +99,13 @@ export const memberRoutes = [
   }),
 
   memberRoute(`PUT ${MEETING_PATH}/host`, Rank.host, { mem: memberRef }, (request) => {
-    for (const { room, member } of requireInside(requireManageable(request, [request.input.mem])))
+    for (const { room, member } of requireAdmitted(requireManageable(request, [request.input.mem])))
       makeHost(request.server, room, member);
   }),
 
   memberRoute(`PUT ${MEETING_PATH}/cohost`, Rank.host, { mem: memberRef, action: flag }, (request) => {
     const role = request.input.action ? Role.coHost : Role.attendee;
-    for (const { room, member } of requireInside(requireManageable(request, [request.input.mem]))) {
+    for (const { room, member } of requireAdmitted(requireManageable(request, [request.input.mem]))) {
       if (member.role === Role.host) throw new Refusal(ResultCode.denied, '主持人不能设为主讲人');
       setRole(request.server, room, { member, role });
     }
@@ -126,7 +126,7 @@ export const memberRoutes = [
         ({ spotlight_seq }) => spotlight_seq,
       );
       const spotlight_seq = is_spotlight ? Math.max(...before) + 1 : 0;
-      const places = requireInside(placesOf(request, mems));
+      const places = requireAdmitted(placesOf(request, mems));
       updateMembers(request.server, 'user.spotlight_changed', places, { is_spotlight, spotlight_seq });
     },
   ),

@@ -82,7 +82,7 @@ export class Signalling {
     // a peer that joins again cancels its earlier "peerClosed", which would end its new streams if it were repeated
     const outdated = method === 'newPeer' && write('peerClosed', { peerId: (data as Notices['newPeer']).id });
     this.#unconfirmed = this.#unconfirmed.filter((notice) => notice.text !== outdated);
-    // the speakers change often, so that notification isn't repeated
+    // "activeSpeaker" isn't sent again after a reconnect, because the next one follows soon
     if (method !== 'activeSpeaker') this.#unconfirmed.push({ number: ++this.#notificationCount, text });
     this.#socket?.send(text);
   }

@@ -49,7 +49,7 @@ test('ignores invalid messages', () => {
   expect(events).toEqual([['fileLog', 'full', 3]]);
 });
 
-test('accepts a response that the host app sends within postMessage', async () => {
+test('accepts a response that arrives before postMessage has returned', async () => {
   const port: MessagePortLike = {
     postMessage: (text) => port.onmessage?.({ data: JSON.stringify({ id: JSON.parse(text).id, result: 2 }) }),
     onmessage: null,

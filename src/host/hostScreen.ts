@@ -15,7 +15,7 @@ import { hasHostApp } from './channels';
 /** The pages that the host app has opened over its screen, until that screen is in front again. */
 const pagesOverHostApp = signal<readonly Page[]>([]);
 
-/** The number of pages to hide, counted from the bottom of the stack. */
+/** How many pages at the bottom of the stack are hidden, so that the host app's screen is visible. */
 export const hiddenPageCount = computed(() => {
   const pages = navigation.pages.value;
   const lowest = pages.findIndex((page) => pagesOverHostApp.value.includes(page));

@@ -63,7 +63,10 @@ const nameOf = (device: () => Device | undefined) => computed(() => device()?.la
 /** The cameras, microphones and audio outputs of this device, and which of them are used. */
 export class MediaDevices {
   readonly isFrontCamera = signal(true);
-  /** The id of the camera that the user has switched to. On many devices, the labels contain no direction. */
+  /**
+   * The id of the camera that the user has switched to. `isFrontCamera` isn't enough to find it, because on many devices
+   * the labels don't say which camera is at the front.
+   */
   readonly chosenCamera = signal<string | undefined>(undefined);
   readonly #devices = signal<readonly Device[]>([]);
   /** The platform's name for the current output. */

@@ -192,7 +192,7 @@ test.each<[string, (zhang: RoomClientRepository) => unknown, object]>([
   expect(liveTracks()).toHaveLength(3);
 });
 
-test('rejoins an SFU that still lists the member, reports leaves late and never closes microphones', async () => {
+test('rejoins if the SFU still lists the member, reports leaves late and rejects "closeProducer" for microphones', async () => {
   await commands.addSfuVariants(port, 'exclusivePeer', 'latePeerClosed', 'pausedMicrophones');
   const { zhang, li, all, reconnects } = await zhangAndLi();
   const leaveReported = new Promise((resolve) => li.engine.signalClient.events.on('peerClosed', resolve));

@@ -33,8 +33,8 @@ export class ExpectedMedia {
   }
 
   /**
-   * Notes that the service has pushed the settings of the room. With `areComplete` they may be sent although "mute all"
-   * hasn't changed.
+   * Notes that the service has pushed settings of the room. If `areComplete`, these are all settings and not only the
+   * changed ones, so "mute all" may be the same as before.
    */
   settingsPushed({ payload }: PushMessage, isHost: boolean, areComplete: boolean, now: number) {
     const { settings } = payload as { settings?: { is_mute_all?: number } };

@@ -10,7 +10,7 @@ import type { Simulation } from './Simulation';
 const TOLERANCE_MS = 4000;
 /** If a push message gets lost, the client notices it within this time. */
 const PUSH_TOLERANCE_MS = 60_000;
-/** Without faults, the client corrects within this time what no push message has told it. */
+/** Without faults, a client notices a change within this time even if it got no push message about it. */
 const CORRECTION_TIMEOUT_MS = 45_000;
 
 /**

@@ -57,13 +57,13 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
       changed = true;
     });
     changes.observe(scope, { subtree: true, childList: true, attributes: true });
-    const scrolled = () => controls().reduce((sum, one) => sum + one.getBoundingClientRect().top, 0);
+    const sumOfTops = () => controls().reduce((sum, one) => sum + one.getBoundingClientRect().top, 0);
     for (let presses = 0; presses < MAX_PRESSES; presses++) {
-      const before = scrolled();
+      const before = sumOfTops();
       changed = false;
       from.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }));
       await settle();
-      changed ||= scrolled() !== before;
+      changed ||= sumOfTops() !== before;
       if (changed) await new Promise(requestAnimationFrame).then(settle);
       if (document.activeElement !== from || !changed) break;
     }
@@ -164,8 +164,8 @@ export async function findFocusFaults(openedFor = ''): Promise<string[]> {
   const wanted = controls().find((control) => control.matches('[data-autofocus]'));
   for (const control of wanted ? [wanted] : controls()) {
     const name = nameOf(control).slice(1, -1);
-    const mayOpenHere = control === wanted || !control.matches('[data-harm]');
-    if (mayOpenHere && HAS_SERIOUS_EFFECT.test(name) && name !== openedFor)
+    const canGetFocusFirst = control === wanted || !control.matches('[data-harm]');
+    if (canGetFocusFirst && HAS_SERIOUS_EFFECT.test(name) && name !== openedFor)
       faults.add(`may open on ${nameOf(control)}, which has serious effects and needs data-harm`);
   }
   for (const control of controls()) {

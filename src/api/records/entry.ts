@@ -13,7 +13,7 @@ type Rules = Pick<Settings, 'is_allow_join_before_host'>;
 export const needsHost = (settings?: Rules) => settings?.is_allow_join_before_host === JoinBeforeHost.refused;
 
 /** Whether a user who can't join yet has to wait for the start time instead of the host. */
-export const waitsForTime = (settings?: Rules) =>
+export const mustWaitForStart = (settings?: Rules) =>
   settings?.is_allow_join_before_host === JoinBeforeHost.allowed;
 
 /** Whether members see a message to wait while the host isn't in the meeting. */

@@ -18,6 +18,7 @@ export const TemplateHttpModel = record({
 });
 export type TemplateHttpModel = TypeOf<typeof TemplateHttpModel>;
 
+/** One breakout group of a template. */
 export const TGroupinfo = record({
   ...fieldsOf(string, 'tid', 'gid', 'gindex', 'gname'),
   /** User ids. */

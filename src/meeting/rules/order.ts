@@ -49,6 +49,6 @@ export function dropIndex<M extends Pick<Member, 'memid' | 'isTop'>>(
   const indexOf = (wanted?: string) => members.findIndex((member) => member.memid === wanted);
   const [from, to] = [indexOf(memid), before === undefined ? members.length : indexOf(before)];
   if (from < 0 || to < 0) return undefined;
-  const pinned = members.filter(({ isTop }) => isTop).length;
-  return (from < pinned ? to <= pinned : to >= pinned) ? to : undefined;
+  const pinnedCount = members.filter(({ isTop }) => isTop).length;
+  return (from < pinnedCount ? to <= pinnedCount : to >= pinnedCount) ? to : undefined;
 }

@@ -33,7 +33,7 @@ export class MeetingHomeViewModel {
   readonly orders;
   readonly orderDateList = computed(() => groupByDay(this.orders.rows.value));
   readonly isShowPrompt = signal(true);
-  readonly #hasRunningFailed = signal(false);
+  readonly #hasRunningListFailed = signal(false);
   readonly #attempts: Attempts;
 
   constructor(private readonly abortSignal: AbortSignal) {
@@ -53,7 +53,7 @@ export class MeetingHomeViewModel {
     clock.every(RELOAD_INTERVAL_MS, ifVisible(this.#refresh), this.abortSignal);
     const isIncomplete = computed(() => {
       const { failure, page } = this.orders;
-      return isVisible.value && (this.#hasRunningFailed.value || (!!failure.value && !page.value));
+      return isVisible.value && (this.#hasRunningListFailed.value || (!!failure.value && !page.value));
     });
     onAbort(this.abortSignal, whileTrue(isIncomplete, this.#retry));
     clock.after(
@@ -103,7 +103,7 @@ export class MeetingHomeViewModel {
   async #loadRunning() {
     const running = await unlessAborted(this.#attempts.next(), httpGetRunningMeeting());
     if (!running) return;
-    this.#hasRunningFailed.value = !running.ok;
+    this.#hasRunningListFailed.value = !running.ok;
     this.runningMeetingList.value = running.ok ? running.value : (this.runningMeetingList.value ?? []);
     if (running.ok) openPushChannel();
   }

@@ -1,4 +1,4 @@
-import { EARLY_JOIN_MINUTES, waitsForTime } from '../../api/records/entry';
+import { EARLY_JOIN_MINUTES, mustWaitForStart } from '../../api/records/entry';
 import type { CreateMeetModel } from '../../api/records/meeting';
 import { OrderModel } from '../../api/records/reservation';
 import { getOrderModel } from '../../api/reservations';
@@ -31,7 +31,7 @@ export async function showBeJoinAlert(
   abortSignal: AbortSignal,
   isExist = false,
 ): Promise<boolean> {
-  const reason = waitsForTime(meeting.settings) ? TOO_EARLY : NO_HOST;
+  const reason = mustWaitForStart(meeting.settings) ? TOO_EARLY : NO_HOST;
   const confirm = isExist ? '知道了' : '离开并添加到会议列表';
   const confirmed = await markAsShown(showAlert({ ...reason, confirm }, abortSignal));
   if (!confirmed) return false;

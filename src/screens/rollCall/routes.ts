@@ -4,7 +4,7 @@ import { route } from '../../core/navigation';
 import type { GivenTask } from '../../host/protocol';
 import type { Respondent } from './answers';
 
-/** The host app opens these pages, except the answers of one person. */
+/** The host app can open these pages, except "/SignInDetail". */
 declare module '../../core/navigation' {
   interface Routes {
     /** Creates a roll call, or edits the one with this id. Returns the id. */
@@ -18,7 +18,7 @@ declare module '../../core/navigation' {
     '/HistoryMeetSignInList': {
       args: { meetData: HistoryDetailModel; signInData: SignInMemberListModel } | undefined;
     };
-    /** `meeting` is missing while the meeting runs. */
+    /** What one person has answered. `meeting` is missing while the meeting runs. */
     '/SignInDetail': { args: { person: Respondent; meeting?: HistoryDetailModel } };
   }
 }

@@ -39,7 +39,7 @@ function applyTo(order: OrderModel, { before, after, isSeries }: OwnChange): Ord
   if (!before) return order;
   const isSameMeeting = order.reserve_id === before.reserve_id;
   if (isSeries && before.cycle_id ? order.cycle_id !== before.cycle_id : !isSameMeeting) return order;
-  // the following meeting of a series may have the id of the cancelled one now
+  // after the cancellation, the service may give the same id to the next meeting of the series, which stays listed
   if (!after) return isSeries || order.start_time === before.start_time ? undefined : order;
   if (isSameMeeting) return mergeChanges(before, after, order).order;
   return mergeChanges(onDayOf(order, before), onDayOf(order, after), order).order;

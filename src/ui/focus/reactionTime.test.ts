@@ -37,7 +37,7 @@ test.each([
   'page 200 move 199 -',
   'page 200 move 200 OK',
   'page 250 move 250 move 250 move OK',
-  // repeated Enters
+  // an ignored Enter restarts the delay, up to a second in total, or without limit on a control with `data-harm`
   'page 300 - 399 - 301 OK',
   'page 300 - 400 OK',
   'page 300 - 200 key -',

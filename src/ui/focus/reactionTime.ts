@@ -10,8 +10,8 @@ export const REACTION_MS = 400;
 const MAX_IGNORE_MS = 1000;
 
 /**
- * Starts a timer. The delay ends by a timer, not by comparing timestamps, because a busy machine may deliver a key
- * late, but still before a timer that is due later.
+ * Starts a timer. A timer ends the delay, and not a comparison with the current time, because a busy browser may handle
+ * Enter long after the user has pressed it. The timer is late as well then, so this Enter is still ignored.
  */
 let after = clock.after;
 

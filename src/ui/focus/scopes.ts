@@ -14,8 +14,8 @@ let currentScope: HTMLElement | undefined;
 interface LastFocus {
   control: HTMLElement;
   box: Box;
-  /** The control was in an element with `data-passing`. */
-  isPassing: boolean;
+  /** The control was on a temporary card (`data-passing`), after which the control with `data-autofocus` gets the focus. */
+  isOnCard: boolean;
 }
 /** The control of each scope that had the focus last. */
 const lastFocus = new WeakMap<HTMLElement, LastFocus>();
@@ -46,7 +46,7 @@ function controlToFocus(scope: HTMLElement, byKey: boolean): HTMLElement {
     !isTv.value && last?.control.matches(TEXT_FIELD) && matchMedia('(pointer: coarse)').matches;
   if (last && isFocusable(last.control) && !opensKeyboard) return last.control;
   const autofocus = controls.find((control) => control.matches('[data-autofocus]'));
-  if (autofocus && (!last || last.isPassing)) return autofocus;
+  if (autofocus && (!last || last.isOnCard)) return autofocus;
   if (!isTv.value && !byKey) return scope;
   if (last) return closestTo(last.box, controls) ?? scope;
   const harmless = controls.filter((control) => !control.matches('[data-harm]'));
@@ -130,8 +130,8 @@ export function look() {
 
 function remember(scope: HTMLElement, control: HTMLElement) {
   if (control === scope || isProvisional) return;
-  const isPassing = control.closest('[data-passing]') !== null;
-  lastFocus.set(scope, { control, box: boxOf(control), isPassing });
+  const isOnCard = control.closest('[data-passing]') !== null;
+  lastFocus.set(scope, { control, box: boxOf(control), isOnCard });
 }
 
 /** Remembers the focused control. Moves the focus back if it has left the top scope. */

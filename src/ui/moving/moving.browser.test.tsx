@@ -83,7 +83,7 @@ test('a wheel turns by touch, by keys, and when the `index` prop changes', async
   await expect.poll(() => Math.round(wheel.scrollTop / item)).toBe(5);
 });
 
-test('a looping wheel turns past its ends, and turns on if the parent component chooses another item', async () => {
+test('a looping wheel turns past its ends, and then to another item if the parent component chooses that', async () => {
   const index = signal(0);
   const Seconds = () => (
     <Wheel

@@ -26,7 +26,7 @@ export function CustomCalendar({ first, last, chosen, onChange }: Props) {
   const chosenMonth = monthNumber(chosen) - monthNumber(first);
   const index = useSignal(Math.max(0, Math.min(months - 1, chosenMonth)));
   const dayOf = (month: number, day: number) => new Date(first.getFullYear(), first.getMonth() + month, day);
-  const turn = (step: number) => () => {
+  const turnPage = (step: number) => () => {
     index.value += step;
   };
   const [firstText, lastText, chosenText] = [first, last, chosen].map(formatToNormal3) as [
@@ -57,13 +57,13 @@ export function CustomCalendar({ first, last, chosen, onChange }: Props) {
   return (
     <div class={styles.calendar}>
       <div class={styles.month}>
-        <MyOnlyIconButton icon={ChevronLeft} label="上个月" disabled={!index.value} onClick={turn(-1)} />
+        <MyOnlyIconButton icon={ChevronLeft} label="上个月" disabled={!index.value} onClick={turnPage(-1)} />
         {shown.getFullYear()}年{shown.getMonth() + 1}月
         <MyOnlyIconButton
           icon={ChevronRight}
           label="下个月"
           disabled={index.value === months - 1}
-          onClick={turn(1)}
+          onClick={turnPage(1)}
         />
       </div>
       <div class={styles.week} aria-hidden="true">

@@ -35,7 +35,7 @@ function wheelsFor(type: Props['type'], unit = 1): WheelOptions[] {
 
 /** Wheels for the parts of a recurrence. */
 export function CycleTimeSelectTool({ type, values, onChange }: Props) {
-  const turn = (wheel: number, value: number) => {
+  const change = (wheel: number, value: number) => {
     // A new unit resets the interval.
     if (type === 'frequency' && wheel === 1) onChange([1, value]);
     else onChange(values.map((old, at) => (at === wheel ? value : old)));
@@ -49,7 +49,7 @@ export function CycleTimeSelectTool({ type, values, onChange }: Props) {
           unit={type === 'count' ? '次' : undefined}
           items={items}
           index={(values[wheel] ?? 1) - 1}
-          onChange={(index) => turn(wheel, index + 1)}
+          onChange={(index) => change(wheel, index + 1)}
         />
       ))}
     </Wheels>

@@ -20,7 +20,7 @@ export function DatePickOnlyTime({
   units: [hourUnit, minuteUnit] = ['小时', '分钟'],
 }: Props) {
   const [hour, minute] = [Math.min(HOURS.length - 1, Math.floor(minutes / 60)), minutes % 60];
-  const turn = (hour: number, minute: number) => onChange(durationOf(hour, minute));
+  const change = (hour: number, minute: number) => onChange(durationOf(hour, minute));
   return (
     <Wheels>
       <Wheel
@@ -28,14 +28,14 @@ export function DatePickOnlyTime({
         unit={hourUnit}
         items={HOURS}
         index={hour}
-        onChange={(next) => turn(next, minute)}
+        onChange={(next) => change(next, minute)}
       />
       <Wheel
         label={minuteUnit}
         unit={minuteUnit}
         items={MINUTES}
         index={minute}
-        onChange={(next) => turn(hour, next)}
+        onChange={(next) => change(hour, next)}
       />
     </Wheels>
   );

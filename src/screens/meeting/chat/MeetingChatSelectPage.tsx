@@ -15,7 +15,7 @@ import { Icon } from '../../../ui/small/Icon';
 import { inMeeting } from '../inMeeting';
 import { nameAndRole } from '../members/nameSuffix';
 import styles from './MeetingChatSelectPage.module.css';
-import { writerIn } from './MeetingChatViewModel';
+import { senderIn } from './MeetingChatViewModel';
 import { newestDeviceFirst } from './newestDeviceFirst';
 import type { ReceiverChoice } from './routes';
 
@@ -29,17 +29,17 @@ function MeetingChatSelectPage({ page, meeting }: { page: Page<'/MeetChatSelect'
   const isWaitingRoom = room === MemType.waiting;
 
   const everyoneRow = useComputed((): readonly ReceiverChoice[] => {
-    const address = chatTarget({ ...writerIn(meeting), room, chosen: {}, host: undefined });
+    const address = chatTarget({ ...senderIn(meeting), room, chosen: {}, host: undefined });
     return address.receiver === 'everybody' ? ['everybody'] : [];
   });
   const memberRows = useComputed(() => {
     const waiting = meeting.waitingRoom.waitingMembers.value;
-    const writer = writerIn(meeting);
+    const sender = senderIn(meeting);
     const members = meeting.members.memberList.value;
     // Updates the rows when the host changes, because `mayWriteTo` depends on it. Other changes don't matter.
     meeting.members.hostMember.value;
     return untracked(() =>
-      newestDeviceFirst(isWaitingRoom ? waiting : members.filter((member) => mayWriteTo(writer, member))),
+      newestDeviceFirst(isWaitingRoom ? waiting : members.filter((member) => mayWriteTo(sender, member))),
     );
   });
   const usersWithSeveralDevices = useComputed(() => memberRows.value.usersWithSeveralDevices);

@@ -11,7 +11,7 @@ import type { ReceiverChoice } from './routes';
 import { AmbiguousReceiver, isDeviceOf, membersOf } from './trackReceivers';
 
 /** The role and the setting that decide to whom the user may write. */
-export const writerIn = ({ selfMember, settings }: Meeting) => ({
+export const senderIn = ({ selfMember, settings }: Meeting) => ({
   role: selfMember.role,
   privilege: settings.value.chat_priviledge_type,
 });
@@ -25,14 +25,14 @@ export class MeetingChatViewModel {
    * The chats whose receiver was absent when the page opened. Their messages go to everyone. The receiver stays selected
    * until then, so that messages are private again if they return.
    */
-  readonly #withoutReceiver = signal<readonly ChatRoom[]>([]);
+  readonly #chatsWithoutReceiver = signal<readonly ChatRoom[]>([]);
 
   readonly address = computed(() => {
     const { members, chat } = this.meeting;
     const chosen = { ...chat.selectedReceivers.value };
-    for (const room of this.#withoutReceiver.value) chosen[room] = undefined;
+    for (const room of this.#chatsWithoutReceiver.value) chosen[room] = undefined;
     const address = chatTarget({
-      ...writerIn(this.meeting),
+      ...senderIn(this.meeting),
       room: this.switchIndex.value ? MemType.waiting : MemType.meeting,
       chosen,
       host: members.hostMember.value,
@@ -69,7 +69,7 @@ export class MeetingChatViewModel {
     const room = switchIndex ? MemType.waiting : MemType.meeting;
     if (sendToModel) meeting.chat.selectReceiver(room, sendToModel);
     else if (!meeting.chat.draft.text.value)
-      this.#withoutReceiver.value = ([MemType.meeting, MemType.waiting] as const).filter(
+      this.#chatsWithoutReceiver.value = ([MemType.meeting, MemType.waiting] as const).filter(
         this.#hasAbsentReceiver,
       );
   }
@@ -89,7 +89,7 @@ export class MeetingChatViewModel {
     this.isSelecting.value = false;
     if (!chosen) return;
     const { chat } = this.meeting;
-    this.#withoutReceiver.value = this.#withoutReceiver.value.filter((one) => one !== room);
+    this.#chatsWithoutReceiver.value = this.#chatsWithoutReceiver.value.filter((one) => one !== room);
     chat.selectReceiver(room, chosen === 'everybody' ? undefined : chosen);
     chat.draft.readdress(this.receiver.value.id);
   };

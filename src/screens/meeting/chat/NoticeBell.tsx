@@ -12,7 +12,7 @@ const QUESTIONS = {
 export function NoticeBell() {
   const { showChatPrompt } = userDefault;
   const isOn = showChatPrompt.value;
-  const ask = async () => {
+  const toggle = async () => {
     if (await showAlert({ ...QUESTIONS[isOn ? 'on' : 'off'], cancel: '取消' })) showChatPrompt.value = !isOn;
   };
   return (
@@ -21,7 +21,7 @@ export function NoticeBell() {
       size={22}
       label="聊天通知"
       aria-pressed={isOn}
-      onClick={ask}
+      onClick={toggle}
     />
   );
 }

@@ -120,7 +120,6 @@ export const PhoneMemberCell = (row: InMeetingProps) => (
   </InMeetingRow>
 );
 
-/** The row of any member in the meeting. */
 export const AnyMemberCell = (row: InMeetingProps) =>
   row.member.mem_device_type === DeviceType.phone ? (
     <PhoneMemberCell {...row} />

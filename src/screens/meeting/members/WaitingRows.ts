@@ -12,7 +12,7 @@ const MOVE_UP_DELAY_MS = 1000;
  * row would move up, and the user's next tap on 准入 would admit the wrong member.
  */
 export class WaitingRows {
-  /** The rows at the last tap on 准入. They keep their places. */
+  /** The rows at the last tap on 准入. They don't move until the user stops tapping. */
   readonly #kept = signal<readonly Member[]>([]);
   /** The members whose admission was requested. */
   readonly #admitted = signal<ReadonlySet<string>>(new Set());

@@ -94,7 +94,7 @@ const inMeeting = (facts: HandleFacts) => [
 ];
 
 /** Offers items only to a host or co-host. */
-const forLeaders =
+const onlyForLeaders =
   (items: (facts: HandleFacts) => Item[][]) =>
   (facts: HandleFacts): Item[][] =>
     facts.me.isLeading ? items(facts) : [];
@@ -102,9 +102,9 @@ const forLeaders =
 const ITEMS_BY_TYPE: Record<HandleMemberType, (facts: HandleFacts) => Item[][]> = {
   meet: inMeeting,
   group: inMeeting,
-  wait: forLeaders(() => [['admit'], ['sendAway']]),
-  raise: forLeaders((facts) => [[facts.member.isHandUp && 'lowerHand'], [chat(facts)]]),
-  liveGroup: forLeaders(({ member }) => [
+  wait: onlyForLeaders(() => [['admit'], ['sendAway']]),
+  raise: onlyForLeaders((facts) => [[facts.member.isHandUp && 'lowerHand'], [chat(facts)]]),
+  liveGroup: onlyForLeaders(({ member }) => [
     ['moveToGroup'],
     [member.isHandUp && 'lowerHand', 'moveToMeeting'],
     ['remove'],

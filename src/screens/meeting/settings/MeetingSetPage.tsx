@@ -24,7 +24,8 @@ const General = () => (
   />
 );
 
-function ForLeaders({ meeting }: { meeting: Meeting }) {
+/** The page of the host and the co-hosts. */
+function LeaderSettings({ meeting }: { meeting: Meeting }) {
   // when the user loses the role, closes the pages that were opened from this one
   useEffect(() => () => navigation.popUntil('/MeetingSet'), []);
   const { flag, choice } = settingRows(meeting);
@@ -81,7 +82,7 @@ export default inMeeting<'/MeetingSet'>(({ page, meeting }) => (
     right={<MyOnlyTextButton onClick={() => page.close()}>完成</MyOnlyTextButton>}
   >
     {meeting.selfMember.isLeading ? (
-      <ForLeaders meeting={meeting} />
+      <LeaderSettings meeting={meeting} />
     ) : (
       <>
         <RowSection title="入会选项" rows={[localRows.prompt()]} />
