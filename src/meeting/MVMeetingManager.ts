@@ -20,10 +20,13 @@ import type { MediaOptions } from './Meeting';
 import { MeetingSession } from './MeetingSession';
 import type { MessageDataModel } from './push/message';
 import { sendPresence, webSocketManager } from './push/WebSocketManager';
+import { REQUEST_TIMEOUT_MS, withTimeout } from './retry';
 
-/** An older join reply is out of date, because the device has slept during the request. The client then joins again. */
+/** An older join reply is out of date, because the device has slept during the request. */
 const MAX_REPLY_AGE_MS = 60_000;
 
+/** Sends a request to join or create a meeting. */
+type SendJoin = () => Promise<Outcome<CreateMeetSucModel>>;
 /** The join reply, or `undefined` if the user has cancelled the join. */
 type JoinResult = Promise<Outcome<CreateMeetSucModel> | undefined>;
 
@@ -33,6 +36,12 @@ type JoinResult = Promise<Outcome<CreateMeetSucModel> | undefined>;
  */
 class MVMeetingManager {
   readonly #attempts = new Attempts();
+  /**
+   * Resolves when the service has responded to the latest join request, or has had enough time to handle it. The next
+   * request waits for that, even if the user has cancelled the latest one. Otherwise the service might handle them in
+   * the wrong order, and the user would end up in the meeting that they have cancelled.
+   */
+  #previousRequest: Promise<unknown> = Promise.resolve();
   readonly #meetingSession = signal<MeetingSession>();
   /** The current or last meeting. */
   readonly latest = computed(() => this.#meetingSession.value?.switcher.room.value);
@@ -64,25 +73,24 @@ class MVMeetingManager {
    * number.
    */
   createMeeting(meeting: CreateMeetModel, abortSignal?: AbortSignal): JoinResult {
-    return this.#create(httpCreateMeeting(meeting), abortSignal);
+    return this.#create(() => httpCreateMeeting(meeting), abortSignal);
   }
 
   /** Starts a scheduled meeting and joins it. */
   startOrderMeeting(reserve_id: string, abortSignal?: AbortSignal): JoinResult {
-    return this.#create(httpStartOrderMeeting({ reserve_id }), abortSignal);
+    return this.#create(() => httpStartOrderMeeting({ reserve_id }), abortSignal);
   }
 
-  async #join(
-    send: () => ReturnType<typeof httpJoinMeeting>,
-    media: MediaOptions,
-    abortSignal?: AbortSignal,
-  ): JoinResult {
+  async #join(send: SendJoin, media: MediaOptions, abortSignal?: AbortSignal): JoinResult {
     const sentAt = clock.now();
     const early = new EarlyMessages();
-    const reply = await this.#unlessCancelled(send(), abortSignal);
+    const reply = await this.#unlessCancelled(send, abortSignal);
     early.stop();
-    // the device has slept during the request, and the service may have removed the user since
-    if (reply?.ok && clock.now() - sentAt > MAX_REPLY_AGE_MS) return this.#join(send, media, abortSignal);
+    // The service may have removed the new member since it handled the request, because the device has slept, or because
+    // the client has joined a room of the current meeting. Example: after a late response, it has already brought the
+    // user back there.
+    const isStale = clock.now() - sentAt > MAX_REPLY_AGE_MS || (this.current.value?.joinedAt ?? 0) > sentAt;
+    if (reply?.ok && isStale) return this.#join(send, media, abortSignal);
     if (reply?.ok && awaitsHost(reply.value)) {
       const data = CreateMeetSucModel.write(reply.value);
       return failed({ result: String(ResultCode.hostIsAway), msg: '主持人未加入会议', data });
@@ -92,8 +100,8 @@ class MVMeetingManager {
     return reply;
   }
 
-  async #create(request: ReturnType<typeof httpCreateMeeting>, abortSignal?: AbortSignal): JoinResult {
-    const reply = await this.#unlessCancelled(request, abortSignal);
+  async #create(send: SendJoin, abortSignal?: AbortSignal): JoinResult {
+    const reply = await this.#unlessCancelled(send, abortSignal);
     if (reply?.ok && !reply.value.confid) {
       this.#enter(reply.value, {
         muteOnJoin: userDefault.joinMeetMute.value,
@@ -103,13 +111,17 @@ class MVMeetingManager {
     return reply;
   }
 
-  #unlessCancelled(request: ReturnType<typeof httpJoinMeeting>, abortSignal?: AbortSignal): JoinResult {
+  #unlessCancelled(send: SendJoin, abortSignal?: AbortSignal): JoinResult {
     webSocketManager.openSocket();
-    return unlessAborted(
-      anySignal(abortSignal, this.#attempts.next()),
-      request,
-      (reply) => reply.ok && sendPresence(reply.value, 'leave'),
-    );
+    const attempt = anySignal(abortSignal, this.#attempts.next());
+    const sendInOrder = async () => {
+      await this.#previousRequest;
+      if (attempt.aborted) return undefined;
+      const response = send();
+      this.#previousRequest = withTimeout(REQUEST_TIMEOUT_MS, session.signal, response);
+      return response;
+    };
+    return unlessAborted(attempt, sendInOrder(), (reply) => reply?.ok && sendPresence(reply.value, 'leave'));
   }
 
   #enter(reply: CreateMeetSucModel, media: MediaOptions) {

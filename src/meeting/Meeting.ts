@@ -88,8 +88,8 @@ export class Meeting {
   readonly recording = new Recording(this);
   readonly invitations = new Invitations(this);
   readonly quality = new Quality(this);
-  /** When the user arrived in the room, by a clock that goes on while the device sleeps. */
-  arrivedAt = 0;
+  /** When the service let the user join the room, by a clock that goes on while the device sleeps. */
+  readonly joinedAt = clock.now();
   /** Requests to the service about the meeting and its members. */
   readonly operations = operationsOf(this);
 
@@ -193,7 +193,6 @@ export class Meeting {
   }
 
   #arrive(name: 'waitingRoom' | 'inMeeting') {
-    this.arrivedAt = clock.now();
     this.#stage.value = { name };
     const { notice, readyNotice } = this.joinOptions;
     if (name === 'inMeeting') this.groups.removeHostInvitation(this.uuid);

@@ -157,8 +157,8 @@ export async function syncMembership(
  * Whether the user may still be waiting although the service doesn't list them. If it is unknown whether the service
  * lists waiting users, the client joins again after some time to find out.
  */
-function mayWaitUnlisted({ arrivedAt, meetingSession: { listsWaitingUser } }: Meeting): boolean {
-  return listsWaitingUser === undefined ? clock.now() - arrivedAt < JOIN_AGAIN_AFTER_MS : !listsWaitingUser;
+function mayWaitUnlisted({ joinedAt, meetingSession: { listsWaitingUser } }: Meeting): boolean {
+  return listsWaitingUser === undefined ? clock.now() - joinedAt < JOIN_AGAIN_AFTER_MS : !listsWaitingUser;
 }
 
 /**

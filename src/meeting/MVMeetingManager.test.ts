@@ -1,0 +1,65 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { JoinType } from '../api/records/meeting';
+import { AppConfig } from '../core/AppConfig';
+import { clock } from '../core/clock';
+import { TestTime } from '../core/TestTime';
+import { meetingManager } from './MVMeetingManager';
+import { SELF, success } from './service.testing';
+
+let time: TestTime;
+/** The numbers of the meetings that the client has asked to join. */
+let requested: string[];
+/** The time until the service responds to a join request. */
+let responseMs: number;
+
+beforeEach(() => {
+  AppConfig.api = 'http://localhost';
+  time = new TestTime();
+  requested = [];
+  vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => [], addEventListener() {} } });
+  vi.stubGlobal('fetch', async (url: string, { body = '{}' }: { body?: string } = {}) => {
+    if (!url.endsWith('/conferences/join')) return new Promise(() => {});
+    const { confid } = JSON.parse(body);
+    requested.push(confid);
+    await clock.sleep(responseMs);
+    const join_param = { join_type: JoinType.waitingRoom };
+    const reply = success({ conf: { uuid: confid }, mem: SELF, join_param });
+    return { status: 200, text: async () => JSON.stringify(reply) };
+  });
+});
+
+afterEach(() => {
+  meetingManager.current.value?.leaveMeeting();
+  clock.use();
+  vi.unstubAllGlobals();
+});
+
+const join = (confid: string) =>
+  void meetingManager.joinMeeting(
+    { confid, password: '', username: '' },
+    { muteOnJoin: true, videoOffOnJoin: true },
+  );
+
+test('after a cancelled join, sends the next one once the service has had time to handle the first', async () => {
+  responseMs = 20_000;
+  for (const confid of ['1', '2', '3']) {
+    join(confid);
+    await time.advance(1000);
+  }
+  expect(requested).toEqual(['1']);
+  await time.advance(30_000);
+  expect([requested, meetingManager.current.value?.uuid]).toEqual([['1', '3'], '3']);
+});
+
+test('repeats the join of another meeting if the user has joined a room of the current one meanwhile', async () => {
+  responseMs = 0;
+  join('1');
+  await time.advance(1000);
+  responseMs = 10_000;
+  join('2');
+  await time.advance(5000);
+  const meeting = meetingManager.current.value!;
+  meeting.hostRequireJoinMeeting(meeting.joinReplyFor(JoinType.join));
+  await time.advance(20_000);
+  expect([requested, meetingManager.current.value?.uuid]).toEqual([['1', '2', '2'], '2']);
+});
