@@ -328,7 +328,9 @@ export class Meeting {
 
   /** The host has admitted the user from the waiting room. */
   hostRequireJoinMeeting(reply: CreateMeetSucModel) {
-    if (this.isLeaving || this.#isAlreadyIn(reply, false)) return;
+    // the host may have moved a reconnecting user to the waiting room and back, which closed their media room
+    const isReconnecting = this.roomClient.engine.connectionState.value === 'reconnecting';
+    if (this.isLeaving || (this.#isAlreadyIn(reply, false) && !isReconnecting)) return;
     const { muteOnJoin, videoOffOnJoin } = this.joinOptions;
     void this.meetingSession.switcher.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
   }

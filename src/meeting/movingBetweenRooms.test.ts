@@ -1,3 +1,4 @@
+import type { Signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { type CreateMeetModel, GroupState, JoinType } from '../api/records/meeting';
 import { MemType } from '../api/records/member';
@@ -293,6 +294,20 @@ test("joins the meeting under a new member id, also if the service doesn't list 
   ]);
   await time.advance(1000);
   expect(currentRoom().stage.value).toEqual(IN_MEETING);
+});
+
+test('joins the media room again if the host admits a user who is reconnecting', async () => {
+  await joinUntil('inMeeting');
+  const admit = async () => {
+    const payload = { conf: MEETING, mem: SELF, join_param: UNMUTED };
+    currentRoom().inbox.receive([{ event: 'require.join_meeting', payload }]);
+    await time.advance(1000);
+  };
+  await admit();
+  expect(media.joins).toHaveLength(1);
+  (currentRoom().roomClient.engine.connectionState as Signal<string>).value = 'reconnecting';
+  await admit();
+  expect([media.joins.length, currentRoom().stage.value]).toEqual([2, IN_MEETING]);
 });
 
 test.each<[string, object, unknown[]]>([
