@@ -21,7 +21,7 @@ import {
 } from './joinTargets';
 import { type JoinOptions, type MediaOptions, Meeting } from './Meeting';
 import type { MeetingSession } from './MeetingSession';
-import { endsMembership } from './membership';
+import { endsMembership, isListed } from './membership';
 import { sendPresence } from './push/WebSocketManager';
 import { RETRY_DELAY_MS } from './retry';
 import type { Goal } from './stage';
@@ -86,9 +86,11 @@ export class RoomSwitcher {
     this.#isJoiningAgain = true;
     const reply = await requestAsNewMember(from)(signal);
     this.#isJoiningAgain = false;
+    const room = this.#room.peek()!;
+    // the host has admitted the user during the request, and the service has kept that member
+    if (room !== from && (await isListed(room))) return;
     if (reply.ok && signal.aborted) sendPresence(reply.value, 'leave');
     if (signal.aborted) return;
-    // the new member replaces the previous one, also if the host has admitted that one in the meantime
     if (reply.ok) {
       // once is enough: if the service still doesn't list the user, it never lists waiting users
       this.meetingSession.listsWaitingUser = false;

@@ -168,6 +168,16 @@ test('joins again from the waiting room only once, even if several lists lack th
   expect([joins.length, currentRoom().stage.value]).toEqual([1, WAITING]);
 });
 
+test('ignores the response to another join from the waiting room if the host has admitted the user', async () => {
+  await joinUntil('waitingRoom', { '/participants': USER_MISSING });
+  const waiting = joinResponse('U', JoinType.waitingRoom);
+  respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/conferences/join': waiting });
+  void currentRoom().meetingSession.switcher.joinAgain(currentRoom());
+  currentRoom().hostRequireJoinMeeting(currentRoom().joinReplyFor(JoinType.join));
+  await time.advance(1000);
+  expect(currentRoom().stage.value).toEqual(IN_MEETING);
+});
+
 test('joins the meeting from the waiting room also without a push channel', async () => {
   await joinUntil('waitingRoom', { '/participants': USER_WAITS });
   webSocketManager.socketStatus.value = 'reconnecting';
