@@ -210,7 +210,8 @@ export class SimulatedUser {
       if (this.device.application !== application) return;
       // the user stays in this meeting if the other one can't be joined
       if (!reply?.ok && this.isInMeeting) wanted.clear();
-      this.isJoining = false;
+      // if there is no result, a later join has replaced this one
+      this.isJoining = !reply;
       if (!reply?.ok) this.hasPendingMove ||= hasPendingMove;
       const isLost = reply?.ok === false && reply.error.result === '0000001';
       this.mayBeUnknownMember = !reply?.ok && (this.mayBeUnknownMember || isLost);
