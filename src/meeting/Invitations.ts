@@ -83,10 +83,10 @@ export class Invitations {
     this.#fail(({ usertel }) => usertel === tel, inviteMsg);
   }
 
-  #fail(isMeant: (invitee: Invitee) => boolean, inviteMsg: string) {
+  #fail(matches: (invitee: Invitee) => boolean, inviteMsg: string) {
     for (const { invitees } of this.meeting.meetingSession.roomStates) {
       invitees.value = invitees.value.map((invitee) =>
-        isMeant(invitee) ? { ...invitee, inviteState: 'failed', inviteMsg } : invitee,
+        matches(invitee) ? { ...invitee, inviteState: 'failed', inviteMsg } : invitee,
       );
     }
   }
@@ -146,9 +146,9 @@ export class Invitations {
   }
 
   /** Ends matching calls of all rooms. Returns whether there were any. */
-  #end(isMeant: (call: RoomCall) => boolean): boolean {
+  #end(matches: (call: RoomCall) => boolean): boolean {
     const calls = [...this.meeting.meetingSession.roomStates].map(({ roomCall }) => roomCall);
-    const ended = calls.filter(({ value }) => value && isMeant(value));
+    const ended = calls.filter(({ value }) => value && matches(value));
     for (const call of ended) call.value = undefined;
     return ended.length > 0;
   }

@@ -96,7 +96,7 @@ class MVMeetingManager {
       return failed({ result: String(ResultCode.hostIsAway), msg: '主持人未加入会议', data });
     }
     if (reply?.ok) this.#enter(reply.value, media);
-    if (reply?.ok) this.latest.value?.inbox.receive(early.of(reply.value));
+    if (reply?.ok) this.latest.value?.inbox.receive(early.messagesFor(reply.value));
     return reply;
   }
 
@@ -143,8 +143,11 @@ class EarlyMessages {
   readonly #messages: MessageDataModel[] = [];
   readonly stop = webSocketManager.events.on('messages', (messages) => this.#messages.push(...messages));
 
-  /** The messages for the new member. Numbered ones are left out, because the loaded records include them. */
-  of({ conf }: CreateMeetSucModel) {
+  /**
+   * Returns the messages for the new member. Those with a sequence number are left out, because the records that are
+   * loaded after the join include them.
+   */
+  messagesFor({ conf }: CreateMeetSucModel) {
     return this.#messages.filter(({ uuid, payload, seq, mem_seq }) => {
       const target = payload?.conf as CreateMeetSucModel['conf'];
       return (uuid ?? target?.uuid) === conf?.uuid && seq === undefined && mem_seq === undefined;

@@ -78,7 +78,7 @@ test('two users join a meeting and see each other, and the host ends it for both
   }
 });
 
-test("applies the host's requests to other members", async () => {
+test("members follow the host's requests, for example to mute", async () => {
   const [zhang, li] = users as [UserWindow, UserWindow];
   await Promise.all([join(zhang, '10000001'), join(li, '10000001', OPEN)]);
   const [host, guest] = await Promise.all([waitForStage(zhang), waitForStage(li)]);

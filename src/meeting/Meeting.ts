@@ -55,7 +55,10 @@ export interface JoinOptions extends MediaOptions {
   goal: Goal;
   /** Shown once the user is in the room. */
   readyNotice?: string;
-  /** Shown instead of `readyNotice`, also in the waiting room. An empty string stands for an unknown failure. */
+  /**
+   * Why the user is in this room and not in the requested one. Shown instead of `readyNotice`, also in the waiting
+   * room. Empty if the reason is unknown.
+   */
   notice?: string;
 }
 

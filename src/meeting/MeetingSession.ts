@@ -62,7 +62,10 @@ export class MeetingSession {
   readonly waitingRoomMessages = signal<readonly ChatDataModel[]>([]);
   /** The waiting member who receives the host's messages. Without one, they go to all waiting members. */
   readonly waitingRoomReceiver = signal<Member>();
-  /** The host's broadcasts to all rooms, the latest first, until the user closes them. */
+  /**
+   * The texts of the host's broadcasts to all rooms, one per line, the latest first. `undefined` once the user has closed
+   * them.
+   */
   readonly broadcast = signal<string | undefined>(undefined);
   /** The groups that have invited the host, the latest first, until the host joins them or declines. */
   readonly hostInvitations = signal<readonly string[]>([]);

@@ -7,7 +7,7 @@ import type { JoinError } from './joinErrors';
  * membership.
  */
 
-/** How many responses in a row have to name the same place before the user is moved there. */
+/** How many responses in a row have to say the same about the user's membership before the client acts on it. */
 export const NEEDED_CONFIRMATIONS = {
   over: 1,
   removed: 1,

@@ -106,8 +106,8 @@ export const admittedRoom = (reply: CreateMeetSucModel, options: JoinOptions) =>
   );
 
 /**
- * The current room. If the response to the first attempt got lost, the user may have become a new member of the main
- * meeting, so the next attempts don't name the previous one.
+ * Joins the current room again as the same member. In the main meeting, retries may also join as a new member, because
+ * the service may have ended the old membership if the response to the first attempt got lost.
  */
 export function sameRoom(meeting: Meeting, options: JoinOptions): JoinTarget {
   const again = requestAgain(meeting.joinReplyFor(JoinType.join));
