@@ -83,7 +83,7 @@ it('rejects invisible names, and removes characters that reverse the text', asyn
 });
 
 it('rejects input that is too long', async () => {
-  expect(await host.create({ theme: 'x'.repeat(1_000_000) })).toMatchObject({ result: 413 });
+  expect(await host.create({ theme: 'x'.repeat(20_000_000) })).toMatchObject({ result: 413 });
   expect(await host.create({ username: 'x'.repeat(65) })).toMatchObject({ result: 100400 });
   await host.create();
   const words = { msg_to_type: 1, content: { msg: 'x'.repeat(50_001) } };

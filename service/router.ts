@@ -159,7 +159,7 @@ export function createRouter(server: MeetingServer, routes: Route[]): Hono {
   const app = new Hono({ strict: false });
   app.use(checkHost);
   app.use(cors({ origin: '*', maxAge: 600 }));
-  app.use(bodyLimit({ maxSize: 1_000_000, onError: respondTooLong }));
+  app.use(bodyLimit({ maxSize: 20_000_000, onError: respondTooLong }));
   app.use(readWhole);
   app.use('/dev/*', checkOrigin);
   app.use(sendTestResponse(server));

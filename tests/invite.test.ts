@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
-import { closed, fill, inRoom, keys, leave, onPage, open, pages, press, top } from './support/steps';
+import { fill, focused, inRoom, keys, leave, onPage, open, pages, press, top } from './support/steps';
 
 const app = useApp();
 
@@ -16,7 +16,7 @@ test('calls a phone number, contacts and a room system', async () => {
   await open(page, '/MeetingChat');
   await keys(page, '9'); // on the page that covers the dial pad
   await press(page, '返回');
-  await closed(page, '/MeetingChat');
+  await expect.poll(() => focused(page)).toBe('1');
   await keys(page, ...'3800000002#', 'Backspace', 'Enter');
   expect(await dialling.result).toBe(1);
 
