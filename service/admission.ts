@@ -2,9 +2,9 @@ import { isJoinTime, needsHost } from '../src/api/records/entry';
 import { JoinType } from '../src/api/records/meeting';
 import { MemType, Role } from '../src/api/records/member';
 import { ResultCode } from '../src/api/resultCodes';
-import { addMember, makeHost, moveMember, removeMember, setRole, startMeeting } from './attendance';
+import { addMember, makeHost, removeMember, setRole, startMeeting } from './attendance';
 import { assignToSmallestGroup } from './groups';
-import { awaitArrival } from './presence';
+import { awaitArrival, moveMember } from './presence';
 import { Refusal } from './Refusal';
 import { entryReply, meetingRecord } from './records';
 import { mayEnterRoom } from './rights';
@@ -108,6 +108,6 @@ export function admitToRoom(request: ApiRequest<unknown>, { room, member }: Plac
     throw new Refusal(ResultCode.otherGroup, '您不能加入该讨论组');
   delete presence?.isSuspended;
   if (isReturning || room !== target) moveMember(server, { room, member }, target);
-  awaitArrival(server, member);
+  else awaitArrival(server, member);
   return joinReply(request, target, member, JoinType.join);
 }

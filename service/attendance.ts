@@ -71,13 +71,6 @@ function endMedia(server: MeetingServer, room: Meeting, member: Member) {
   else server.later(LEAVE_TIMEOUT_MS, disconnect);
 }
 
-/** Moves a member into another room of its meeting. */
-export function moveMember(server: MeetingServer, { room, member }: Place, target: Meeting) {
-  removeFromRoom(server, room, [member]);
-  member.is_group = Number(target !== mainMeetingOf(server.store, target));
-  addToRoom(server, target, [member]);
-}
-
 /** Removes a member from their room until they send a join request. */
 export function suspendMember(server: MeetingServer, { room, member }: Place) {
   const presence = server.store.presence.get(member.memid);

@@ -1,8 +1,9 @@
 import { GroupState } from '../src/api/records/meeting';
 import { DeviceStatus, DeviceType, MemType, Role } from '../src/api/records/member';
-import { moveMember, updateMembers } from './attendance';
+import { updateMembers } from './attendance';
 import { assignToGroup } from './groups';
 import type { MeetingServer } from './MeetingServer';
+import { moveMember } from './presence';
 import { findPlace, groupsOf, isBot, mainMeetingOf, type Place } from './rooms';
 import type { Meeting, Member, Presence, PushMessage } from './Store';
 

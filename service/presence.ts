@@ -1,12 +1,12 @@
 import { MemType } from '../src/api/records/member';
 import { LeaveType, offStatus } from '../src/media/protocol';
 import { broadcastMemberEvent, notify } from './announce';
-import { removeMember, suspendMember, updateMembers } from './attendance';
+import { addToRoom, removeFromRoom, removeMember, suspendMember, updateMembers } from './attendance';
 import { authenticate } from './identity';
 import type { MeetingServer } from './MeetingServer';
 import type { PushCallbacks } from './Push';
 import { mayPublish, sharesToEnd } from './rights';
-import { findPlace } from './rooms';
+import { findPlace, mainMeetingOf, type Place } from './rooms';
 import type { Meeting, Member, User } from './Store';
 import type { MediaStatus, SfuCallbacks } from './sfu';
 
@@ -49,6 +49,14 @@ export function awaitArrival(server: MeetingServer, { memid, mem_type }: Member)
   presence.arrived = mem_type === MemType.waiting;
   if (server.push.isConnected(presence.session)) handleReturn(server, memid);
   else removeLater(server, memid, RECONNECT_TIMEOUT_MS);
+}
+
+/** Moves a member into another room of its meeting. Their client has to join the media room there in time. */
+export function moveMember(server: MeetingServer, { room, member }: Place, target: Meeting) {
+  removeFromRoom(server, room, [member]);
+  member.is_group = Number(target !== mainMeetingOf(server.store, target));
+  addToRoom(server, target, [member]);
+  awaitArrival(server, member);
 }
 
 export const sessionsOf = ({ store }: MeetingServer, { id }: User) =>

@@ -1,7 +1,7 @@
 import { notify } from '../../service/announce';
-import { moveMember, removeMember } from '../../service/attendance';
+import { removeMember } from '../../service/attendance';
 import { broadcastToRooms, updateGroup } from '../../service/groups';
-import { awaitArrival } from '../../service/presence';
+import { moveMember } from '../../service/presence';
 import { mainMeetingOf } from '../../service/rooms';
 import { GroupState } from '../../src/api/records/meeting';
 import { MemType } from '../../src/api/records/member';
@@ -126,7 +126,6 @@ const lateMove: Fault['inject'] = ({ server }, { name, place }) => {
   const next = room === main ? server.store.meetings.get(member.group_uuid) : main;
   if (!next || main.group.state !== GroupState.running) return undefined;
   moveMember(server, place, next);
-  awaitArrival(server, member);
   return `the service moves ${name} to ${next.theme}`;
 };
 
