@@ -185,8 +185,7 @@ export class SimulatedUser {
   /** Joins the simulated meeting, or `another` one. */
   join(password: string, devicesOn: readonly Media[], another?: string) {
     const { log, time, instant } = this.simulation;
-    const { wanted } = this.expectedMedia;
-    this.expectedMedia.join(devicesOn, time.elapsed());
+    const sentAt = time.elapsed();
     this.isJoining = true;
     const { application } = this.device;
     const { meetingManager, setJoinDevices } = application;
@@ -194,10 +193,11 @@ export class SimulatedUser {
     if (meetingManager.current.peek()) this.#isEndExpected = true;
     const { hasPendingMove } = this;
     this.hasPendingMove = false;
-    const devices = { muteOnJoin: !wanted.has('mic'), videoOffOnJoin: !wanted.has('camera') };
+    const [isMicOn, isCameraOn] = [devicesOn.includes('mic'), devicesOn.includes('camera')];
+    const devices = { muteOnJoin: !isMicOn, videoOffOnJoin: !isCameraOn };
     const meeting = { confid: another ?? instant?.confid ?? SAMPLE_MEETING, password, username: this.name };
     const create = async () => {
-      setJoinDevices(wanted.has('mic'), wanted.has('camera'));
+      setJoinDevices(isMicOn, isCameraOn);
       const created = await meetingManager.createMeeting({
         ...meeting,
         theme: '临时会议',
@@ -208,8 +208,8 @@ export class SimulatedUser {
     const isCreator = instant && this.number === 1 && !another;
     void (isCreator ? create() : meetingManager.joinMeeting(meeting, devices)).then((reply) => {
       if (this.device.application !== application) return;
-      // the user stays in this meeting if the other one can't be joined
-      if (!reply?.ok && this.isInMeeting) wanted.clear();
+      // if the other meeting can't be joined, the user stays in this one with the same devices on
+      if (reply?.ok) this.expectedMedia.join(devicesOn, sentAt);
       // if there is no result, a later join has replaced this one
       this.isJoining = !reply;
       if (!reply?.ok) this.hasPendingMove ||= hasPendingMove;
