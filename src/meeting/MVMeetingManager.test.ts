@@ -4,6 +4,7 @@ import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
 import { meetingManager } from './MVMeetingManager';
+import { webSocketManager } from './push/WebSocketManager';
 import { SELF, success } from './service.testing';
 
 let time: TestTime;
@@ -62,4 +63,17 @@ test('repeats the join of another meeting if the user has joined a room of the c
   meeting.hostRequireJoinMeeting(meeting.joinReplyFor(JoinType.join));
   await time.advance(20_000);
   expect([requested, meetingManager.current.value?.uuid]).toEqual([['1', '2', '2'], '2']);
+});
+
+test.each([
+  ['leaves', 'that names the meeting', '1', undefined],
+  ['leaves', 'that names no meeting', undefined, undefined],
+  ['stays', 'that names another meeting', '2', '1'],
+])('%s if a removal %s arrives before the join response', async (_, _message, uuid, expected) => {
+  responseMs = 1000;
+  join('1');
+  await time.advance(500);
+  webSocketManager.events.emit('messages', [{ event: 'require.kickout', uuid }]);
+  await time.advance(1000);
+  expect(meetingManager.current.value?.uuid).toBe(expected);
 });

@@ -83,7 +83,7 @@ class MVMeetingManager {
 
   async #join(send: SendJoin, media: MediaOptions, abortSignal?: AbortSignal): JoinResult {
     const sentAt = clock.now();
-    const early = new EarlyMessages();
+    const early = new EarlyMessages(this.current.value === undefined);
     const reply = await this.#unlessCancelled(send, abortSignal);
     early.stop();
     // The service may have removed the new member since it handled the request, because the device has slept, or because
@@ -143,6 +143,9 @@ class EarlyMessages {
   readonly #messages: MessageDataModel[] = [];
   readonly stop = webSocketManager.events.on('messages', (messages) => this.#messages.push(...messages));
 
+  /** `isOnlyMeeting`: the user is in no other meeting, so messages that name no room are for the new member. */
+  constructor(private readonly isOnlyMeeting: boolean) {}
+
   /**
    * Returns the messages for the new member. Those with a sequence number are left out, because the records that are
    * loaded after the join include them.
@@ -150,7 +153,9 @@ class EarlyMessages {
   messagesFor({ conf }: CreateMeetSucModel) {
     return this.#messages.filter(({ uuid, payload, seq, mem_seq }) => {
       const target = payload?.conf as CreateMeetSucModel['conf'];
-      return (uuid ?? target?.uuid) === conf?.uuid && seq === undefined && mem_seq === undefined;
+      const room = uuid ?? target?.uuid;
+      const isForMember = room === undefined ? this.isOnlyMeeting : room === conf?.uuid;
+      return isForMember && seq === undefined && mem_seq === undefined;
     });
   }
 }

@@ -25,8 +25,11 @@ import { REQUEST_TIMEOUT_MS, RETRY_DELAY_MS, randomDelay, withTimeout } from './
  * over, or the user was removed.
  */
 const PUSH_GRACE_MS = 3000;
-/** If the SFU closes the media room twice within this time, the user has joined on another device. */
-const TAKEOVER_WINDOW_MS = 20_000;
+/**
+ * If the SFU closes the media room again within this time after the client has rejoined it, the user has joined on
+ * another device.
+ */
+const TAKEOVER_WINDOW_MS = 10_000;
 const PHONE_NAME_TIMEOUT_MS = 5000;
 /** Several devices change within this time, such as when the client joins or a headset is plugged in. */
 const DEVICE_REPORT_DELAY_MS = 500;
@@ -111,10 +114,9 @@ async function requestMediaRoom({ joinReply, selfMember, uuid }: Meeting, join_t
  * URL, or to `undefined` if the user is no longer a member.
  */
 function roomFinder(meeting: Meeting) {
-  let closedAt = Number.NEGATIVE_INFINITY;
+  let rejoinedAt = Number.NEGATIVE_INFINITY;
   return async (isClosed: boolean): Promise<string | undefined> => {
-    const isTaken = isClosed && clock.elapsed() - closedAt < TAKEOVER_WINDOW_MS;
-    if (isClosed) closedAt = clock.elapsed();
+    const isTaken = isClosed && clock.elapsed() - rejoinedAt < TAKEOVER_WINDOW_MS;
     // the SFU has probably restarted and lost all members, who would otherwise all rejoin at once
     let goesOn = await randomDelay(meeting);
     if (isClosed) goesOn = await clock.sleep(PUSH_GRACE_MS, meeting.signal);
@@ -122,7 +124,10 @@ function roomFinder(meeting: Meeting) {
     while (goesOn && (await syncMembership(meeting, trigger)) !== 'gone') {
       if (isTaken) return void meeting.leaveMeeting(JOINED_ELSEWHERE);
       const room = await requestMediaRoom(meeting, JoinType.join);
-      if (room.ok) return signallingUrl(room.value);
+      if (room.ok) {
+        if (isClosed) rejoinedAt = clock.elapsed();
+        return signallingUrl(room.value);
+      }
       goesOn = await clock.sleep(RETRY_DELAY_MS, meeting.signal);
     }
     return undefined;

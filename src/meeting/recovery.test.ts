@@ -238,16 +238,16 @@ test('waits 3 s for a push message that tells why the media room was closed', as
 });
 
 test.each<[string, number, object, object]>([
-  ['if the last time was 20 s ago', 20_000, memberList(SELF), IN_MEETING],
+  ['if the last rejoin was 10 s ago', 13_100, memberList(SELF), IN_MEETING],
   [
-    'but not after less than 20 s, because the user has joined elsewhere',
-    17_000,
+    'but not after less than 10 s, because the user has joined elsewhere',
+    12_900,
     memberList(SELF),
     overStage('您已在别处入会或被移出会议'),
   ],
   [
     'unless the service no longer lists the user',
-    20_000,
+    13_100,
     USER_MISSING,
     overStage('您已在别处入会或被移出会议'),
   ],

@@ -245,7 +245,10 @@ export class SimulatedUser {
       this.#latestMove = message.sid;
       // with these variants, waiting users get no other information, so the client can't notice that the message was
       // lost
-      const isUnlisted = variants.has('newMemid') || variants.has('unlistedWaiting');
+      const isUnlisted =
+        variants.has('newMemid') ||
+        variants.has('unlistedWaiting') ||
+        (this.isJoining && variants.has('latestJoinOnly'));
       const isWaiting = this.place?.member.mem_type === MemType.waiting;
       this.hasPendingMove = event === 'require.kickout' ? isUnlisted && isWaiting : isAtHome || isUnlisted;
     }
