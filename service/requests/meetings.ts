@@ -12,6 +12,7 @@ import {
   findPlace,
   freeNumber,
   hasTakenPart,
+  listedMembers,
   mainMeetingOf,
   newMeeting,
   requireMeeting,
@@ -101,15 +102,14 @@ export const meetingRoutes = [
   })),
 
   memberRoute('GET /cc/v1/conferences/:uuid/participants', Rank.waiting, {}, ({ server, meeting, me }) => {
-    const { mem_seq, members } = meeting;
     const { variants, store } = server;
     const isWaiting = me.mem_type === MemType.waiting;
     const isListed = !variants.has('unlistedWaiting');
     if (isWaiting && isListed && variants.has('newMemid'))
       throw new Refusal(ResultCode.denied, '请等待主持人准入');
-    const everybody = [...members.values()].filter(({ memid }) => !store.presence.get(memid)?.isSuspended);
+    const everybody = listedMembers(store, meeting);
     const memlist = isWaiting ? everybody.filter((one) => isListed && one === me) : everybody;
-    return { data: [{ mem_seq, memlist }] };
+    return { data: [{ mem_seq: meeting.mem_seq, memlist }] };
   }),
 
   // the push messages after the number that the client has

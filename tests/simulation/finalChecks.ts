@@ -1,5 +1,5 @@
 import { membersInside } from '../../service/announce';
-import { mainMeetingOf, roomsOf } from '../../service/rooms';
+import { listedMembers, mainMeetingOf, roomsOf } from '../../service/rooms';
 import type { Member, Meeting as Room } from '../../service/Store';
 import type { Peer } from '../../service/sfu/Peer';
 import { GroupState, type MeetGroup } from '../../src/api/records/meeting';
@@ -83,7 +83,8 @@ function checkGroupMembers({ meeting, simulation }: SimulatedUser, main: Room, r
 /** Checks what the application shows of the meeting. */
 function checkMeeting(user: SimulatedUser, { room, member: own }: Place, main: Room, report: Report) {
   const { meetingInfo, members, waitingRoom, selfMember, groups, settings, share, recording } = user.meeting!;
-  const present = membersInside(room);
+  const listed = listedMembers(user.simulation.service.server.store, room);
+  const present = listed.filter(({ mem_type }) => mem_type === MemType.meeting);
   // a member who is still in a replaced group gets no messages about the new ones before they start
   const isReplaced = room !== main && !main.group.group_list_info?.some(({ uuid }) => uuid === room.uuid);
   const areGrouped = main.group.state! > GroupState.ended && !isReplaced;
@@ -101,7 +102,7 @@ function checkMeeting(user: SimulatedUser, { room, member: own }: Place, main: R
   }
   for (const { memid, username } of members.memberList.peek())
     if (!present.some((actual) => actual.memid === memid)) report(`still lists ${username}`);
-  const waiting = [...room.members.values()].filter(({ mem_type }) => mem_type === MemType.waiting);
+  const waiting = listed.filter(({ mem_type }) => mem_type === MemType.waiting);
   if (selfMember.isLeading && sortedMemids(waitingRoom.waitingMembers.peek()) !== sortedMemids(waiting))
     report('lists the wrong members in the waiting room');
   if (isReplaced && main.group.state === GroupState.running) report('is still in a replaced group');
