@@ -178,7 +178,7 @@ export class FaultyService {
     const old = this.#previousResponses.get(key);
     if (fault === 'stale' && old && now - old.at < MAX_STALENESS_MS) return old.response;
     // an error is never returned again later
-    if (response.status === 200) this.#previousResponses.set(key, { at: now, response });
+    if (response.body.startsWith('{"result":0')) this.#previousResponses.set(key, { at: now, response });
     if (fault !== 'incomplete' || now - this.#incompleteAt < INCOMPLETE_INTERVAL_MS) return response;
     this.#incompleteAt = now;
     const body = JSON.parse(response.body);
