@@ -3,6 +3,7 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { WebSocket } from 'ws';
 import { clock } from '../src/core/clock';
 import { TestTime } from '../src/core/TestTime';
+import { LeaveType } from '../src/media/protocol';
 import { type Service, startService } from './Service';
 import { Person } from './testing';
 
@@ -60,6 +61,20 @@ it('replaces the member when the same user joins again on the same device', asyn
 
 it("removes a member who doesn't join the media room within 2 minutes", async () => {
   await li.call('POST /cc/v1/conferences/join', { confid: '10000001' });
+  await names();
+  await time.advance(119_000);
+  expect(await names()).toEqual([]);
+  await time.advance(2000);
+  expect(await names()).toEqual(['user.left']);
+});
+
+it("removes a member who has left the media room and doesn't join it again within 2 minutes", async () => {
+  await li.join('10000001');
+  const socket = new WebSocket(await li.mediaAddress(), 'protoo');
+  await once(socket, 'open');
+  const data = { status: LeaveType.betweenGroups };
+  socket.send(JSON.stringify({ request: true, id: 1, method: 'leave', data }));
+  await once(socket, 'message');
   await names();
   await time.advance(119_000);
   expect(await names()).toEqual([]);

@@ -24,7 +24,7 @@ function removeLater(server: MeetingServer, memid: string, ms: number) {
   presence.cancelRemoval = server.later(ms, () => removeMember(server, memid));
 }
 
-/** Keeps a member who has returned. If their client isn't in the media room yet, it has to join it in time. */
+/** Keeps a member who has returned. If their client isn't in the media room, it has to join it in time. */
 function handleReturn(server: MeetingServer, memid: string) {
   const presence = server.store.presence.get(memid);
   if (!presence?.arrived) return removeLater(server, memid, RECONNECT_TIMEOUT_MS);
@@ -170,9 +170,10 @@ export const sfuCallbacks = (server: MeetingServer): SfuCallbacks => ({
     const place = findPlace(server.store, memid);
     if (place?.room.uuid !== uuid || place.member.mem_type === MemType.waiting) return;
     const presence = server.store.presence.get(memid);
-    if (presence) presence.media = false;
-    if (!LEAVES_WITHIN_MEETING.includes(status)) removeMember(server, memid);
-    else if (status === LeaveType.betweenGroups && server.variants.has('finalMediaLeave'))
+    if (presence) Object.assign(presence, { media: false, arrived: false });
+    if (!LEAVES_WITHIN_MEETING.includes(status)) return removeMember(server, memid);
+    if (status === LeaveType.betweenGroups && server.variants.has('finalMediaLeave'))
       suspendMember(server, place);
+    handleReturn(server, memid);
   },
 });
