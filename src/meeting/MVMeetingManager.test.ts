@@ -3,6 +3,7 @@ import { JoinType } from '../api/records/meeting';
 import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { TestTime } from '../core/TestTime';
+import { userDefault } from '../core/UserDefault';
 import { meetingManager } from './MVMeetingManager';
 import { webSocketManager } from './push/WebSocketManager';
 import { SELF, success } from './service.testing';
@@ -17,6 +18,8 @@ beforeEach(() => {
   AppConfig.api = 'http://localhost';
   time = new TestTime();
   requested = [];
+  // without a sign-in, no push channel is opened
+  userDefault.sessionid.value = undefined;
   vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => [], addEventListener() {} } });
   vi.stubGlobal('fetch', async (url: string, { body = '{}' }: { body?: string } = {}) => {
     if (!url.endsWith('/conferences/join')) return new Promise(() => {});

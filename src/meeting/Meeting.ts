@@ -180,9 +180,7 @@ export class Meeting {
    */
   async #startWaiting() {
     this.#arrive('waitingRoom');
-    const membership = syncMembership(this);
-    const timeout = clock.sleep(REQUEST_TIMEOUT_MS, this.signal);
-    await Promise.race([membership, timeout]);
+    await syncMembership(this);
     if (!this.isLeaving) sendPresence(this.joinReply, 'join');
   }
 

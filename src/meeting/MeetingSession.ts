@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import type { CreateMeetModel } from '../api/records/meeting';
 import type { ChatDataModel } from '../api/records/member';
+import { Attempts } from '../core/abortSignals';
 import type { MediaDevices } from '../media/MediaDevices';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Draft } from './Draft';
@@ -47,6 +48,8 @@ export class MeetingSession {
   readonly switcher: RoomSwitcher;
   readonly #roomStates = new Map<string, RoomState>();
 
+  /** The moves by the host. Each one cancels the one before, which the client may still be checking. */
+  readonly moves = new Attempts(this.signal);
   /** All member ids that the user has had so far. A push message for an earlier one is out of date. */
   readonly ownMemids: Set<string | undefined>;
   /**

@@ -148,6 +148,8 @@ export class RoomSwitcher {
       const left = start + (limits[joinError.cause] ?? 0) - clock.elapsed();
       log.warning(`join failed: ${joinError.message}${left > 0 ? ', retrying' : ''}`);
       if (left <= 0) return joinError;
+      // before the next request, because the service may otherwise take it as leaving the room that is joined next
+      this.#room.peek()?.roomClient.engine.leave(LeaveType.betweenGroups);
       await waitForRetry(Math.min(pause, left), abortSignal);
       if (abortSignal.aborted) return undefined;
     }

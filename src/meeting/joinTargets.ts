@@ -156,8 +156,12 @@ export const listedRoom = (
         return sameRoom(meeting, options).join(abortSignal);
       case 'mainMeeting':
         return joinTarget(options, requestMainMeeting(meeting)).join(abortSignal);
-      case 'group':
-        return otherRoom(meeting, meeting.selfMember.group_uuid, options).join(abortSignal);
+      case 'group': {
+        const reply = await otherRoom(meeting, meeting.selfMember.group_uuid, options).join(abortSignal);
+        // only this group is over, so the next attempt asks again where the user is
+        const isGroupOver = !reply.ok && reply.error.cause === 'over';
+        return isGroupOver ? failed({ ...reply.error, cause: 'missing' }) : reply;
+      }
     }
   },
 });

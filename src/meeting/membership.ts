@@ -57,10 +57,11 @@ async function fetchMembership(meeting: Meeting, room = meeting.uuid): Promise<M
   return membership;
 }
 
-/** Whether the service lists the user in the current room. */
+/** Whether the service lists the user in the current room. Without a response, it doesn't. */
 export async function isListed({ uuid, selfMember, isInWaitingRoom, signal }: Meeting): Promise<boolean> {
-  const list = await withTimeout(REQUEST_TIMEOUT_MS, signal, httpGetAllMemberData(uuid));
-  const membership = list.ok && membershipIn(list.value.memlist ?? [], selfMember.memid);
+  const request = () => withTimeout(REQUEST_TIMEOUT_MS, signal, httpGetAllMemberData(uuid));
+  const list = await withRetry(signal, LIST_TIMEOUT_MS, request);
+  const membership = list?.ok && membershipIn(list.value.memlist ?? [], selfMember.memid);
   return membership === (isInWaitingRoom ? 'waiting' : 'inside');
 }
 
@@ -98,11 +99,14 @@ export async function locateUser(meeting: Meeting, trigger?: Trigger): Promise<L
 
 /** The host may have moved the user to a group, and the push message was lost. */
 async function locateInGroups({ uuid, groups, members, selfMember, signal }: Meeting) {
-  const everybody = await withRetry(signal, RECONNECT_TIMEOUT_MS, groups.getGroupMeetingAllMember);
+  const { isMainMeeting, getGroupMeetingAllMember } = groups;
+  const everybody = await withRetry(signal, RECONNECT_TIMEOUT_MS, getGroupMeetingAllMember);
   if (!everybody || (!everybody.ok && isRetryable(everybody.error))) return undefined;
   const list = everybody.ok ? everybody.value : [];
   const self = list.find(({ memid }) => memid === selfMember.memid);
-  if (!self?.group_uuid || self.group_uuid === uuid) return 'missing';
+  if (!self || self.group_uuid === uuid) return 'missing';
+  // Example: the host has deleted the group to which the user was moved
+  if (!self.group_uuid) return isMainMeeting.value ? 'inside' : 'mainMeeting';
   // the list may be older than the latest push messages, so only the group is taken from it
   members.update([{ memid: self.memid, group_uuid: self.group_uuid }]);
   return 'group';

@@ -296,6 +296,37 @@ test("joins the meeting under a new member id, also if the service doesn't list 
   expect(currentRoom().stage.value).toEqual(IN_MEETING);
 });
 
+test('follows the last of several moves under new member ids', async () => {
+  await joinUntil('waitingRoom', { '/participants': NOT_A_MEMBER });
+  const room = currentRoom();
+  respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/participants': NOT_A_MEMBER });
+  for (const [event, memid] of [
+    ['require.join_meeting', 'B'],
+    ['require.join_waiting_room', 'B'],
+    ['require.join_meeting', 'C'],
+  ])
+    room.inbox.receive([{ event, payload: { conf: MEETING, mem: { ...SELF, memid }, join_param: UNMUTED } }]);
+  await time.advance(1000);
+  expect([currentRoom().isInWaitingRoom, currentRoom().selfMember.memid]).toEqual([false, 'C']);
+});
+
+test('leaves the media room before it requests the same room again', async () => {
+  const order: string[] = [];
+  let connectCount = 0;
+  media.connect = () => {
+    const event = `leave ${++connectCount}`;
+    vi.spyOn(currentRoom().roomClient.engine, 'leave').mockImplementation(() => void order.push(event));
+    return 'connected';
+  };
+  const admit: JoinResponse = ({ uuid }) => {
+    if (uuid !== 'U') return OTHER_GROUP;
+    order.push('request');
+    return joinResponse('U');
+  };
+  await moveToGroup(admit, { '/participants': BUSY }, 45_000);
+  expect(order.slice(0, order.lastIndexOf('request'))).toContain('leave 2');
+});
+
 test('joins the media room again if the host admits a user who is reconnecting', async () => {
   await joinUntil('inMeeting');
   const admit = async () => {

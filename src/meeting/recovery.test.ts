@@ -97,15 +97,20 @@ test('joins the waiting room once more if the host may have removed the user dur
 });
 
 test.each<[string, object, unknown[]]>([
-  ['to the main meeting', memberList(SELF), ['U', IN_MEETING]],
-  ['to its waiting room', USER_WAITS, ['U', WAITING]],
+  ['to the main meeting', { '/U/participants': memberList(SELF) }, ['U', IN_MEETING]],
+  ['to its waiting room', { '/U/participants': USER_WAITS }, ['U', WAITING]],
+  [
+    'to the main meeting if they are in no group',
+    { '/U/participants': USER_MISSING, 'info/U/get': success(SELF) },
+    ['U', IN_MEETING],
+  ],
   [
     'out of the meeting, because the main meeting does not list them either',
-    USER_MISSING,
+    { '/U/participants': USER_MISSING },
     ['G', overStage('网络原因，已断开会议')],
   ],
-])('if the group no longer lists the user, moves them %s', async (_, list, expected) => {
-  await joinUntilInGroup({ '/G/participants': NOT_A_MEMBER, '/G': NOT_A_MEMBER, '/U/participants': list });
+])('if the group no longer lists the user, moves them %s', async (_, lists, expected) => {
+  await joinUntilInGroup({ '/G/participants': NOT_A_MEMBER, '/G': NOT_A_MEMBER, ...lists });
   await reconnectPush(10_000);
   expect(uuidAndStage()).toMatchObject(expected);
 });

@@ -41,12 +41,12 @@ const movingUser =
     if (!isComplete) return syncMembership(meeting, 'moved');
     const isOfMeeting = [uuid, groups.mainUuid].includes(conf.uuid) || groups.getGroupInfo(conf.uuid ?? '');
     if (!isOfMeeting) return log.warning('ignored a move to another meeting');
-    if (
-      mem.memid !== selfMember.memid &&
-      (meetingSession.ownMemids.has(mem.memid) || (await isListed(meeting)))
-    )
-      return log.warning('ignored a move of an earlier member');
-    return move(meeting, payload);
+    const ignoreOutdated = () => log.warning('ignored a move of an earlier member');
+    const isSameMember = mem.memid === selfMember.memid;
+    if (!isSameMember && meetingSession.ownMemids.has(mem.memid)) return ignoreOutdated();
+    const latestMove = meetingSession.moves.next();
+    if (!isSameMember && (await isListed(meeting))) return ignoreOutdated();
+    return latestMove.aborted ? undefined : move(meeting, payload);
   };
 
 const updatingGroups =
