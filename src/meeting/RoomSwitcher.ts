@@ -44,7 +44,8 @@ export class RoomSwitcher {
   #attemptStartedAt = 0;
   /** The room that is being joined, or was joined last, and those to try after it. */
   #targets: readonly JoinTarget[] = [];
-  #isJoiningAgain = false;
+  /** The user is joining as a new member, who replaces the current one as soon as the service has the request. */
+  isJoiningAgain = false;
 
   constructor(
     private readonly meetingSession: MeetingSession,
@@ -81,11 +82,11 @@ export class RoomSwitcher {
    */
   async joinAgain(from: Meeting) {
     // each join replaces the member of the previous one
-    if (this.#isJoiningAgain) return;
+    if (this.isJoiningAgain) return;
     const { signal } = this.meetingSession;
-    this.#isJoiningAgain = true;
+    this.isJoiningAgain = true;
     const reply = await requestAsNewMember(from)(signal);
-    this.#isJoiningAgain = false;
+    this.isJoiningAgain = false;
     const room = this.#room.peek()!;
     // the host has admitted the user during the request, and the service has kept that member
     if (room !== from && (await isListed(room))) return;
@@ -148,7 +149,7 @@ export class RoomSwitcher {
       const left = start + (limits[joinError.cause] ?? 0) - clock.elapsed();
       log.warning(`join failed: ${joinError.message}${left > 0 ? ', retrying' : ''}`);
       if (left <= 0) return joinError;
-      // before the next request, because the service may otherwise take it as leaving the room that is joined next
+      // sent before the next request, because the service may otherwise take it as leaving the new membership
       this.#room.peek()?.roomClient.engine.leave(LeaveType.betweenGroups);
       await waitForRetry(Math.min(pause, left), abortSignal);
       if (abortSignal.aborted) return undefined;

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { JoinType } from '../api/records/meeting';
+import { clock } from '../core/clock';
 import { isNetworkAvailable } from '../core/network';
 import { sources } from '../media/sources';
 import {
@@ -24,6 +25,7 @@ import {
   USER_WAITS,
   WAITING,
 } from './joinedMeeting.testing';
+import { syncMembership } from './membership';
 import { webSocketManager } from './push/WebSocketManager';
 import { type Input, memberList, respond, SELF, success } from './service.testing';
 
@@ -176,6 +178,30 @@ test('ignores the response to another join from the waiting room if the host has
   currentRoom().hostRequireJoinMeeting(currentRoom().joinReplyFor(JoinType.join));
   await time.advance(1000);
   expect(currentRoom().stage.value).toEqual(IN_MEETING);
+});
+
+test('waits for the response to another join if that has replaced the member whom the host has admitted', async () => {
+  await joinUntil('waitingRoom', { '/participants': USER_MISSING });
+  const newMember = { ...SELF, memid: 'new' };
+  let list = memberList(SELF);
+  respond({
+    ...OTHER_RESPONSES,
+    ...USER_INSIDE,
+    '/participants': () => list,
+    '/conferences/join': success({ conf: MEETING, mem: newMember, join_param: UNMUTED }),
+  });
+  const respondNow = fetch;
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    if (url.endsWith('/conferences/join')) await clock.sleep(20_000);
+    return respondNow(url, init);
+  });
+  void currentRoom().meetingSession.switcher.joinAgain(currentRoom());
+  currentRoom().hostRequireJoinMeeting(currentRoom().joinReplyFor(JoinType.join));
+  await time.advance(1000);
+  list = memberList(newMember);
+  void syncMembership(currentRoom(), 'media room closed');
+  await time.advance(20_000);
+  expect([currentRoom().stage.value, currentRoom().selfMember.memid]).toEqual([IN_MEETING, 'new']);
 });
 
 test('joins the meeting from the waiting room also without a push channel', async () => {

@@ -140,7 +140,10 @@ export async function syncMembership(
       return 'gone';
     }
     // a list may not include new members yet, and the service may not list waiting users at all
-    const mayBeUnlisted = meeting.isConnecting || (isInWaitingRoom && mayWaitUnlisted(meeting));
+    const mayBeUnlisted =
+      meeting.isConnecting ||
+      meeting.meetingSession.switcher.isJoiningAgain ||
+      (isInWaitingRoom && mayWaitUnlisted(meeting));
     if (!found || (found === 'missing' && mayBeUnlisted)) return undefined;
     confirmations = previous && found !== previous ? 1 : confirmations + 1;
     previous = found;
