@@ -194,6 +194,12 @@ test('shows what the user has scheduled, changed and cancelled on another device
   await page.getByRole('button', { name: /另一台设备/ }).waitFor();
 });
 
+/** Lets the service handle a request, but not the application get the response. */
+const loseResponse = async (route: Route) => {
+  await route.fetch();
+  await route.abort();
+};
+
 test('merges the changes of two devices, and asks if both have changed the same field', async () => {
   const page = await app.signIn(3);
   const otherDevice = await Person.signIn(app, 3);
@@ -214,7 +220,12 @@ test('merges the changes of two devices, and asks if both have changed the same 
     await fill(page, before, theme);
   };
 
-  await edit('候选人面试', '初试');
+  // the change that the service already has is this device's own
+  await edit('候选人面试', '笔试');
+  await page.route(/reserve\/(?!list)/, loseResponse, { times: 1 });
+  await press(page, '完成');
+  await page.getByText('网络请求出错，请稍后重试').waitFor();
+  await fill(page, '候选人面试', '初试');
   await change({ duration: 600 });
   await press(page, '完成');
   await onPage(page, '/bottomTabbar');
@@ -248,10 +259,6 @@ test('schedules a meeting once if the response to the first attempt was lost', a
   const page = await app.signIn(3);
   await press(page, '预定会议');
   await fill(page, '王五的会议', '设计评审');
-  const loseResponse = async (route: Route) => {
-    await route.fetch();
-    await route.abort();
-  };
   await page.route('**/cc/v1/reserve', loseResponse, { times: 1 });
   await press(page, '完成');
   await page.getByText('网络请求出错，请稍后重试').waitFor();

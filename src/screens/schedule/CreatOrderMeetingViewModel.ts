@@ -17,7 +17,7 @@ import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
 import { PasswordSetting } from '../preferences/PasswordSetting';
 import { request } from '../request';
 import { loadCreated, loadLatest, NOT_FOUND } from './latest';
-import { mergeChanges } from './mergeChanges';
+import { hasAllChanges, mergeChanges } from './mergeChanges';
 import { addOwnChange } from './ownChanges';
 import { timesOf } from './times';
 import { newLiveOptions } from './webinar/liveOptions';
@@ -57,7 +57,7 @@ export class CreatOrderMeetingViewModel {
   readonly settings = signal<ReservationSettings>({});
   /** The meeting before the user's changes. It always has a start time. */
   readonly #original = signal<OrderModel>({});
-  /** A new meeting that was sent without a response. The service may have created it. */
+  /** A meeting that was sent without a response. The service may have saved it. */
   #unconfirmed?: OrderModel;
   /** False if only one meeting of a series is changed. */
   readonly #isWholeSeries: boolean;
@@ -154,8 +154,10 @@ export class CreatOrderMeetingViewModel {
     const latest = await whileBusy(loadLatest(original, this.#isWholeSeries));
     // if another meeting is the next one of the series by now, there is nothing to merge
     if (!latest.ok || latest.value.reserve_id !== original.reserve_id) return true;
+    const sent = this.#unconfirmed;
+    const before = sent && hasAllChanges(original, sent, latest.value) ? sent : original;
     const merge = (isOwnPreferred: boolean) =>
-      mergeChanges(original, this.order.value, latest.value, isOwnPreferred);
+      mergeChanges(before, this.order.value, latest.value, isOwnPreferred);
     const { conflicts } = merge(false);
     const names = conflicts.flatMap((field) => FIELD_NAMES[field] ?? []);
     const isConfirmed = !names.length || Boolean(await showAlert(conflictQuestion(names), this.page.signal));
@@ -164,17 +166,17 @@ export class CreatOrderMeetingViewModel {
   }
 
   async #saveOrder() {
-    if (this.#unconfirmed) {
+    if (this.#unconfirmed && !this.isEdit) {
       const created = await loadCreated(this.#unconfirmed);
       if (this.page.signal.aborted) return created;
       if (created.ok) this.#original.value = created.value;
       else if (created.error !== NOT_FOUND) return created;
-      this.#unconfirmed = undefined;
     }
+    this.#unconfirmed = undefined;
     const order = this.order.value;
     const reply = await (order.reserve_id ? editorOrderMeeting(order) : httpCreateOrderMeeting(order));
     if (!reply.ok) {
-      if (!order.reserve_id && isNetworkError(reply.error)) this.#unconfirmed = order;
+      if (isNetworkError(reply.error)) this.#unconfirmed = order;
       return reply;
     }
     const saved = { ...order, ...reply.value };

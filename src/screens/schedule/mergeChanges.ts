@@ -4,6 +4,10 @@ import type { OrderModel } from '../../api/records/reservation';
 /** Compares the values of a field. An absent field equals an empty one. */
 const isEqual = (one: unknown, other: unknown) => JSON.stringify(one ?? '') === JSON.stringify(other ?? '');
 
+/** Whether `service` has all changes that were made between `before` and `own`. */
+export const hasAllChanges = (before: OrderModel, own: OrderModel, service: OrderModel) =>
+  JSON.stringify(mergeChanges(before, own, service, true).order) === JSON.stringify(service);
+
 interface Merged {
   order: OrderModel;
   /** The fields that both devices have changed to different values. */
