@@ -78,7 +78,8 @@ const membersOf = (server: MeetingServer, session: string) =>
 export const pushCallbacks = (server: MeetingServer): PushCallbacks => ({
   identify: (token) => authenticate(server, token).claims,
   connected(session) {
-    for (const memid of membersOf(server, session)) handleReturn(server, memid);
+    for (const memid of membersOf(server, session))
+      if (!server.store.presence.get(memid)?.hasLeft) handleReturn(server, memid);
   },
   disconnected(session, closed) {
     for (const memid of membersOf(server, session)) {
