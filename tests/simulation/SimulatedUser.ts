@@ -1,5 +1,6 @@
 import type { PushMessage } from '../../service/Store';
 import { readToken } from '../../service/tokens';
+import { isRetryable } from '../../src/api/failures';
 import { SharePrivilege } from '../../src/api/records/meeting';
 import { MemType, Role } from '../../src/api/records/member';
 import type { Meeting } from '../../src/meeting/Meeting';
@@ -52,6 +53,8 @@ export class SimulatedUser {
   /** When the user last joined or left a room. */
   movedAt = 0;
   isJoining = false;
+  /** Why the service has rejected the latest join. Empty if it hasn't, or gave no reason that lasts. */
+  joinRejection = '';
   /** The response to a join got lost, so the service may list a member that the client doesn't know. */
   mayBeUnknownMember = false;
   /**
@@ -157,6 +160,11 @@ export class SimulatedUser {
     return this.device.application.meetingManager.latest.peek();
   }
 
+  /** The user isn't in a meeting, in a waiting room, or about to join one of them. */
+  get isOutside() {
+    return (this.meeting?.stage.peek().name ?? 'over') === 'over';
+  }
+
   get isInMeeting() {
     return this.meeting?.stage.peek().name === 'inMeeting';
   }
@@ -215,6 +223,7 @@ export class SimulatedUser {
       if (!reply?.ok) this.hasPendingMove ||= hasPendingMove;
       const isLost = reply?.ok === false && reply.error.result === '0000001';
       this.mayBeUnknownMember = !reply?.ok && (this.mayBeUnknownMember || isLost);
+      this.joinRejection = reply?.ok === false && !isRetryable(reply.error) ? reply.error.msg : '';
       if (reply?.ok === false) log.write(`${this.name} can't join: ${reply.error.result} ${reply.error.msg}`);
     });
   }
@@ -249,7 +258,8 @@ export class SimulatedUser {
         variants.has('newMemid') ||
         variants.has('unlistedWaiting') ||
         (this.isJoining && variants.has('latestJoinOnly'));
-      const isWaiting = this.place?.member.mem_type === MemType.waiting;
+      const isWaiting =
+        this.place?.member.mem_type === MemType.waiting || this.meeting?.isInWaitingRoom === true;
       this.hasPendingMove = event === 'require.kickout' ? isUnlisted && isWaiting : isAtHome || isUnlisted;
     }
     this.expectedMedia.pushed(event, isHost, this.isJoining, now);

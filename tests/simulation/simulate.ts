@@ -174,10 +174,23 @@ class SimulatedMeeting implements Simulation {
     for (let count = 1; count <= 10; count++) {
       this.#chat(() => `${count}`);
       await time.advance(HEALTHY_PHASE_MS / 10);
+      // by now, all requests whose response got lost have timed out
+      if (count === 4) this.#runStep('last joins', () => this.#joinAbsent());
     }
     const before = findErrors(service, this.#users);
     await time.advance(SETTLE_MS);
     for (const error of findErrors(service, this.#users)) if (before.includes(error)) log.error(error);
+    for (const { name, isOutside, joinRejection, device } of this.#users)
+      if (isOutside && !joinRejection && !device.time.isAsleep) log.error(`${name} can't join`);
+  }
+
+  /** Lets all users join who aren't in the meeting. Later checks find those who don't succeed. */
+  #joinAbsent() {
+    const absent = this.#users.filter(
+      (user) => user.isOutside && !user.isJoining && !user.device.time.isAsleep,
+    );
+    for (const user of absent) user.join(this.#password, ['mic', 'camera']);
+    return absent.length ? `${absent.map(({ name }) => name).join(' and ')} join again` : undefined;
   }
 
   /** Checks that each user reads the last message of every other member in the same room. */
