@@ -2,6 +2,8 @@ import { isRetryable } from '../api/failures';
 import { httpJoinBeHostMeeting, httpJoinMeetingGroupDiscussion } from '../api/meeting';
 import type { Outcome } from '../api/operation';
 import { type CreateMeetSucModel, JoinType } from '../api/records/meeting';
+import { anySignal } from '../core/abortSignals';
+import { clock } from '../core/clock';
 import { failed, ok, type Result } from '../core/result';
 import { session } from '../core/session';
 import { type JoinError, requestError } from './joinErrors';
@@ -52,10 +54,22 @@ function firstThen(first: JoinRequest, next: JoinRequest): JoinRequest {
   };
 }
 
-const requestRoom =
-  ({ selfMember: { memid, username } }: Meeting, uuid: string): JoinRequest =>
-  (abortSignal) =>
-    httpJoinMeetingGroupDiscussion({ uuid, memid, username }, abortSignal);
+/** Joining again as the same member changes nothing, so a request without a response can soon be repeated. */
+const RESPONSE_TIMEOUT_MS = 10_000;
+
+/** Requests a room as an existing member. */
+const requestAsMember =
+  (member: Parameters<typeof httpJoinMeetingGroupDiscussion>[0]): JoinRequest =>
+  async (abortSignal) => {
+    const timeout = new AbortController();
+    const cancelTimeout = clock.after(RESPONSE_TIMEOUT_MS, () => timeout.abort());
+    const reply = await httpJoinMeetingGroupDiscussion(member, anySignal(abortSignal, timeout.signal));
+    cancelTimeout();
+    return reply;
+  };
+
+const requestRoom = ({ selfMember: { memid, username } }: Meeting, uuid: string) =>
+  requestAsMember({ uuid, memid, username });
 
 /** Requests the main meeting as a new member. */
 export const requestAsNewMember =
@@ -76,10 +90,7 @@ const requestMainMeeting = (meeting: Meeting) =>
 function requestAgain(reply: CreateMeetSucModel): JoinRequest {
   const { conf, mem } = reply;
   const member = { uuid: conf?.uuid, memid: mem?.memid, username: mem?.username };
-  return withFallback(
-    (abortSignal) => httpJoinMeetingGroupDiscussion(member, abortSignal),
-    () => ok(reply),
-  );
+  return withFallback(requestAsMember(member), () => ok(reply));
 }
 
 /** Turns the devices on that were on before, also if the meeting mutes new members. */

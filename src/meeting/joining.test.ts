@@ -188,12 +188,10 @@ test('waits for the response to another join if that has replaced the member who
     ...OTHER_RESPONSES,
     ...USER_INSIDE,
     '/participants': () => list,
-    '/conferences/join': success({ conf: MEETING, mem: newMember, join_param: UNMUTED }),
-  });
-  const respondNow = fetch;
-  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
-    if (url.endsWith('/conferences/join')) await clock.sleep(20_000);
-    return respondNow(url, init);
+    '/conferences/join': async () => {
+      await clock.sleep(20_000);
+      return success({ conf: MEETING, mem: newMember, join_param: UNMUTED });
+    },
   });
   void currentRoom().meetingSession.switcher.joinAgain(currentRoom());
   currentRoom().hostRequireJoinMeeting(currentRoom().joinReplyFor(JoinType.join));

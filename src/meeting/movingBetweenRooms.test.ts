@@ -102,6 +102,12 @@ test.each<[string, JoinResponse]>([
   expect([uuidAndStage(), media.joins.at(-1)]).toMatchObject([['U', IN_MEETING], { microphoneOn: true }]);
 });
 
+test('repeats a join request without a response after 10 s', async () => {
+  const responses = [new Promise(() => {})];
+  await moveToGroup(() => responses.pop() ?? joinResponse('G'), {}, 15_000);
+  expect(uuidAndStage()).toEqual(['G', IN_MEETING]);
+});
+
 test('returns to the main meeting as the same member after a long outage', async () => {
   await moveToGroup(() => undefined, {}, 75_000);
   expect(currentRoom().stage.value).toMatchObject({ goal: { to: 'mainMeeting' } });
