@@ -95,7 +95,7 @@ export class RoomSwitcher {
     if (reply.ok) {
       // once is enough: if the service still doesn't list the user, it never lists waiting users
       this.meetingSession.listsWaitingUser = false;
-      await this.enter(reply.value, from.joinOptions);
+      await this.enter(reply.value, { ...from.joinOptions, notice: undefined });
     } else if (from.isLeaving) return;
     else if (endsMembership(reply.error)) from.fail(requestError(reply.error));
     else if (!isRetryable(reply.error)) this.meetingSession.listsWaitingUser = false;

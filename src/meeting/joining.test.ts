@@ -155,6 +155,21 @@ test.each([USER_MISSING, NOT_A_MEMBER])(
   },
 );
 
+test("doesn't repeat why the user was moved to the waiting room when they join again", async () => {
+  await joinUntil('waitingRoom', { '/participants': USER_MISSING });
+  const notices: string[] = [];
+  currentRoom().joinOptions.notice = '主持人将您移至等待室';
+  respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/conferences/join': joinResponse('U') });
+  const { switcher } = currentRoom().meetingSession;
+  const stop = switcher.room.subscribe((room) => {
+    room?.events.on('notice', ({ text }) => void notices.push(text));
+  });
+  void switcher.joinAgain(currentRoom());
+  await time.advance(1000);
+  stop();
+  expect([currentRoom().stage.value, notices]).toEqual([IN_MEETING, []]);
+});
+
 test('joins again from the waiting room only once, even if several lists lack the user', async () => {
   await joinUntil('waitingRoom', { '/participants': USER_MISSING });
   const joins: unknown[] = [];
