@@ -294,14 +294,16 @@ export class SimulatedUser {
   }
 
   #readNotice(text: string) {
-    const { log, time } = this.simulation;
+    const { log, time, service } = this.simulation;
     log.write(`${this.name} reads ${text}`);
     if (text === RECORDING_STARTED) this.toldOfRecordingAt = time.elapsed();
     const lost = LOST_MEDIA[text.split('，')[0]!];
     if (!lost) return;
     this.expectedMedia.wanted.delete(lost);
     const isUnplugged = time.elapsed() - this.unpluggedAt < UNPLUGGED_MS;
-    if (this.#mayUse(lost) && !isUnplugged) log.error(`${this.name} reads ${text}`);
+    // several faults may have made the SFU reject all attempts of the client
+    const rejections = service.server.sfu.failures.filter(({ method }) => method === 'produce');
+    if (this.#mayUse(lost) && !isUnplugged && rejections.length < 2) log.error(`${this.name} reads ${text}`);
   }
 
   /** After an outage, the client doesn't switch on again what the host has forbidden meanwhile. */
