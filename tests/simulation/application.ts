@@ -70,8 +70,10 @@ export function showMeeting(meeting: Meeting) {
   engine.remote.isRoomVisible.value = true;
   const tiles = new Map<string, AbortController>();
   const stopTiles = effect(() => {
+    // in a long meeting, there are more phones and room systems than tiles
     const others = members.memberList.value
       .filter(({ isSelf }) => !isSelf)
+      .sort((one, other) => Number(!one.userid) - Number(!other.userid))
       .slice(0, MAX_TILES)
       .map(({ memid }) => memid);
     for (const [memid, tile] of tiles) {
