@@ -80,3 +80,16 @@ test.each([
   await time.advance(1000);
   expect(meetingManager.current.value?.uuid).toBe(expected);
 });
+
+test('leaves if the host has moved and then removed the user before the join response', async () => {
+  responseMs = 1000;
+  join('1');
+  await time.advance(500);
+  const payload = { conf: { uuid: '1' }, mem: SELF, join_param: { join_type: JoinType.join } };
+  webSocketManager.events.emit('messages', [
+    { event: 'require.join_meeting', uuid: '1', payload },
+    { event: 'require.kickout', uuid: '1' },
+  ]);
+  await time.advance(1000);
+  expect(meetingManager.current.value).toBeUndefined();
+});

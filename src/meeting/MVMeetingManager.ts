@@ -96,7 +96,7 @@ class MVMeetingManager {
       return failed({ result: String(ResultCode.hostIsAway), msg: '主持人未加入会议', data });
     }
     if (reply?.ok) this.#enter(reply.value, media);
-    if (reply?.ok) this.latest.value?.inbox.receive(early.messagesFor(reply.value));
+    if (reply?.ok) this.#meetingSession.peek()?.receive(early.messagesFor(reply.value));
     return reply;
   }
 

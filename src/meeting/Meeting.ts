@@ -165,7 +165,7 @@ export class Meeting {
    * or `abortSignal` was aborted.
    */
   async start(abortSignal: AbortSignal): Promise<JoinError | undefined> {
-    webSocketManager.events.on('messages', (messages) => this.inbox.receive(messages), this.signal);
+    webSocketManager.events.on('messages', (messages) => this.meetingSession.receive(messages), this.signal);
     webSocketManager.events.on('connected', () => void this.#resume(), this.signal);
     void pollMissed(this);
     if (this.isInWaitingRoom) void this.#startWaiting();

@@ -1,13 +1,14 @@
 import { signal } from '@preact/signals';
 import type { CreateMeetModel } from '../api/records/meeting';
 import type { ChatDataModel } from '../api/records/member';
-import { Attempts } from '../core/abortSignals';
+import { queue } from '../core/queue';
 import type { MediaDevices } from '../media/MediaDevices';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Draft } from './Draft';
 import type { Invitee, RoomCall } from './Invitations';
 import type { Member } from './Member';
 import { Outbox } from './Outbox';
+import type { MessageDataModel } from './push/message';
 import { RoomSwitcher } from './RoomSwitcher';
 
 /** The state of one room that is kept while the user is in another one. */
@@ -48,8 +49,8 @@ export class MeetingSession {
   readonly switcher: RoomSwitcher;
   readonly #roomStates = new Map<string, RoomState>();
 
-  /** The moves by the host. Each one cancels the one before, which the client may still be checking. */
-  readonly moves = new Attempts(this.signal);
+  /** Follows the host's moves one after the other, because the client may have to check each of them. */
+  readonly moveQueue = queue();
   /** All member ids that the user has had so far. A push message for an earlier one is out of date. */
   readonly ownMemids: Set<string | undefined>;
   /**
@@ -81,6 +82,11 @@ export class MeetingSession {
     this.switcher = new RoomSwitcher(this, createRoomClient);
     this.ownMemids = new Set(previous?.ownMemids);
     this.listsWaitingUser = previous?.listsWaitingUser;
+  }
+
+  /** Applies push messages. If one of them moves the user, the next ones are for the new room. */
+  receive(messages: readonly MessageDataModel[]) {
+    for (const message of messages) this.switcher.room.peek()?.inbox.receive([message]);
   }
 
   roomState(uuid: string): RoomState {

@@ -85,7 +85,7 @@ export class RoomSwitcher {
     if (this.isJoiningAgain) return;
     const { signal } = this.meetingSession;
     this.isJoiningAgain = true;
-    const reply = await requestAsNewMember(from)(signal);
+    const reply = await requestAsNewMember(from)();
     this.isJoiningAgain = false;
     const room = this.#room.peek()!;
     // the host has admitted the user during the request, and the service has kept that member

@@ -71,12 +71,15 @@ const requestAsMember =
 const requestRoom = ({ selfMember: { memid, username } }: Meeting, uuid: string) =>
   requestAsMember({ uuid, memid, username });
 
-/** Requests the main meeting as a new member. */
+/**
+ * Requests the main meeting as a new member. The request isn't aborted, because only the response tells which membership
+ * to end if the user has left.
+ */
 export const requestAsNewMember =
   ({ groups: { mainUuid: uuid = '', password }, selfMember: { username } }: Meeting) =>
-  (abortSignal: AbortSignal) => {
+  () => {
     session.meetingToken = '';
-    return httpJoinBeHostMeeting({ uuid, password, username }, abortSignal);
+    return httpJoinBeHostMeeting({ uuid, password, username });
   };
 
 /** Requests the main meeting as the same member, or if the service has forgotten them, as a new one. */

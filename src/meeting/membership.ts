@@ -57,12 +57,11 @@ async function fetchMembership(meeting: Meeting, room = meeting.uuid): Promise<M
   return membership;
 }
 
-/** Whether the service lists the user in the current room. Without a response, it doesn't. */
-export async function isListed({ uuid, selfMember, isInWaitingRoom, signal }: Meeting): Promise<boolean> {
+/** Whether the service lists the user under their current member id, also if they wait. Without a response, it doesn't. */
+export async function isListed({ uuid, selfMember, signal }: Meeting): Promise<boolean> {
   const request = () => withTimeout(REQUEST_TIMEOUT_MS, signal, httpGetAllMemberData(uuid));
   const list = await withRetry(signal, LIST_TIMEOUT_MS, request);
-  const membership = list?.ok && membershipIn(list.value.memlist ?? [], selfMember.memid);
-  return membership === (isInWaitingRoom ? 'waiting' : 'inside');
+  return list?.ok === true && membershipIn(list.value.memlist ?? [], selfMember.memid) !== 'missing';
 }
 
 export function membershipIn(records: readonly MemberDataModel[], memid: string): Membership {

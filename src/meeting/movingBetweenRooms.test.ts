@@ -302,18 +302,34 @@ test("joins the meeting under a new member id, also if the service doesn't list 
   expect(currentRoom().stage.value).toEqual(IN_MEETING);
 });
 
-test('follows the last of several moves under new member ids', async () => {
+test.each([
+  [
+    'the last of several moves',
+    'C',
+    [
+      ['meeting', 'B'],
+      ['waiting_room', 'B'],
+      ['meeting', 'C'],
+    ],
+  ],
+  [
+    'a new member id, not a late move of the former one',
+    'B',
+    [
+      ['meeting', 'B'],
+      ['waiting_room', 'self'],
+    ],
+  ],
+])('follows %s', async (_, expected, moves) => {
   await joinUntil('waitingRoom', { '/participants': NOT_A_MEMBER });
-  const room = currentRoom();
   respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/participants': NOT_A_MEMBER });
-  for (const [event, memid] of [
-    ['require.join_meeting', 'B'],
-    ['require.join_waiting_room', 'B'],
-    ['require.join_meeting', 'C'],
-  ])
-    room.inbox.receive([{ event, payload: { conf: MEETING, mem: { ...SELF, memid }, join_param: UNMUTED } }]);
+  const messages = moves.map(([room, memid]) => ({
+    event: `require.join_${room}`,
+    payload: { conf: MEETING, mem: { ...SELF, memid }, join_param: UNMUTED },
+  }));
+  currentRoom().meetingSession.receive(messages);
   await time.advance(1000);
-  expect([currentRoom().isInWaitingRoom, currentRoom().selfMember.memid]).toEqual([false, 'C']);
+  expect([currentRoom().isInWaitingRoom, currentRoom().selfMember.memid]).toEqual([false, expected]);
 });
 
 test('leaves the media room before it requests the same room again', async () => {

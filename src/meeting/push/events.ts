@@ -2,6 +2,7 @@ import { GroupState, type MeetGroupInfo } from '../../api/records/meeting';
 import { type MemberDataModel, MemType } from '../../api/records/member';
 import { logger } from '../../core/log';
 import type { Meeting } from '../Meeting';
+import type { MeetingSession } from '../MeetingSession';
 import { findEndedRoom, isListed, syncMembership } from '../membership';
 import { followPhoneCameras } from '../phoneCameras';
 import { reloadTwice } from '../reload';
@@ -29,24 +30,34 @@ const ofCurrentRoom =
     uuid === meeting.uuid && handler(meeting, payload);
 
 /**
- * Handles messages that the host has moved the user. If the message is incomplete, asks the service where the user is.
- * If it names another member id, it is out of date, or the service has given the user a new id.
+ * Returns the current room if a move is for the user's current member id or for a new one, which the service may have
+ * given them. Returns `undefined` if the move is out of date.
  */
+async function roomToMoveFrom({ switcher, ownMemids }: MeetingSession, memid: string) {
+  for (;;) {
+    const room = switcher.room.value!;
+    if (memid === room.selfMember.memid) return room;
+    if (ownMemids.has(memid) || (await isListed(room))) return undefined;
+    // otherwise the user has joined another room during the request
+    if (room === switcher.room.value) return room;
+  }
+}
+
+/** Handles messages that the host has moved the user. If one is incomplete, asks the service where the user is. */
 const movingUser =
   (move: Handler): Handler =>
-  async (meeting, payload) => {
+  (meeting, payload) => {
     const { conf, mem, join_param } = payload;
-    const { uuid, groups, selfMember, meetingSession } = meeting;
-    const isComplete = conf?.uuid && mem?.memid && join_param?.join_type !== undefined;
-    if (!isComplete) return syncMembership(meeting, 'moved');
-    const isOfMeeting = [uuid, groups.mainUuid].includes(conf.uuid) || groups.getGroupInfo(conf.uuid ?? '');
+    const { uuid, groups, meetingSession } = meeting;
+    const memid = mem?.memid;
+    if (!conf?.uuid || !memid || join_param?.join_type === undefined) return syncMembership(meeting, 'moved');
+    const isOfMeeting = [uuid, groups.mainUuid].includes(conf.uuid) || groups.getGroupInfo(conf.uuid);
     if (!isOfMeeting) return log.warning('ignored a move to another meeting');
-    const ignoreOutdated = () => log.warning('ignored a move of an earlier member');
-    const isSameMember = mem.memid === selfMember.memid;
-    if (!isSameMember && meetingSession.ownMemids.has(mem.memid)) return ignoreOutdated();
-    const latestMove = meetingSession.moves.next();
-    if (!isSameMember && (await isListed(meeting))) return ignoreOutdated();
-    return latestMove.aborted ? undefined : move(meeting, payload);
+    return meetingSession.moveQueue(async () => {
+      const room = await roomToMoveFrom(meetingSession, memid);
+      if (room) await move(room, payload);
+      else log.warning('ignored a move of an earlier member');
+    });
   };
 
 const updatingGroups =
