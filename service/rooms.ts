@@ -119,7 +119,7 @@ export function roomsOf(store: Store, meeting: Meeting): Meeting[] {
   return [...store.meetings.values()].filter((room) => mainMeetingOf(store, room) === main);
 }
 
-/** Returns the members whom the service lists in a room. Suspended ones are missing until they send a join request. */
+/** Returns the members that the service lists in a room. Suspended ones are missing until they send a join request. */
 export const listedMembers = ({ presence }: Store, { members }: Meeting): Member[] =>
   [...members.values()].filter(({ memid }) => !presence.get(memid)?.isSuspended);
 

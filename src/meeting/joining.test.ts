@@ -195,7 +195,7 @@ test('ignores the response to another join from the waiting room if the host has
   expect(currentRoom().stage.value).toEqual(IN_MEETING);
 });
 
-test('waits for the response to another join if that has replaced the member whom the host has admitted', async () => {
+test('waits for the response to another join if that has replaced the admitted member', async () => {
   await joinUntil('waitingRoom', { '/participants': USER_MISSING });
   const newMember = { ...SELF, memid: 'new' };
   let list = memberList(SELF);
