@@ -24,7 +24,7 @@ function removeLater(server: MeetingServer, memid: string, ms: number) {
   presence.cancelRemoval = server.later(ms, () => removeMember(server, memid));
 }
 
-/** Keeps a member who has returned. If their client isn't in the media room, it has to join it in time. */
+/** Keeps a member who has returned. If their client isn't in the media room yet, it has to join it in time. */
 function handleReturn(server: MeetingServer, memid: string) {
   const presence = server.store.presence.get(memid);
   if (!presence?.arrived) return removeLater(server, memid, RECONNECT_TIMEOUT_MS);
@@ -39,8 +39,8 @@ export function markArrived(server: MeetingServer, memid: string) {
 }
 
 /**
- * Called after a member was added to a room. Removes them if their client doesn't join the media room in time. The
- * waiting room has no media room.
+ * Called after a member was added to a room, or has left its media room. Removes them if their client doesn't join the
+ * media room in time. The waiting room has no media room.
  */
 export function awaitArrival(server: MeetingServer, { memid, mem_type }: Member) {
   const presence = server.store.presence.get(memid);
@@ -171,10 +171,10 @@ export const sfuCallbacks = (server: MeetingServer): SfuCallbacks => ({
     const place = findPlace(server.store, memid);
     if (place?.room.uuid !== uuid || place.member.mem_type === MemType.waiting) return;
     const presence = server.store.presence.get(memid);
-    if (presence) Object.assign(presence, { media: false, arrived: false });
+    if (presence) presence.media = false;
     if (!LEAVES_WITHIN_MEETING.includes(status)) return removeMember(server, memid);
     if (status === LeaveType.betweenGroups && server.variants.has('finalMediaLeave'))
       suspendMember(server, place);
-    handleReturn(server, memid);
+    awaitArrival(server, place.member);
   },
 });

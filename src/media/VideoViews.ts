@@ -39,7 +39,7 @@ export class VideoViews {
   });
   readonly #paused = new Set<string>();
   readonly #subscribed = new Map<string, Subscription>();
-  /** Members for whom a request got no response, so that the SFU may be sending their video. */
+  /** The members of requests without a response. The SFU may be sending their video. */
   readonly #unconfirmed = new Set<string>();
   #update?: Promise<void>;
   readonly #retries: Attempts;

@@ -284,7 +284,7 @@ const MAX_TRIES = 3;
 export function runAction(user: SimulatedUser, password: string, random: SeededRandom): string | undefined {
   const { meeting } = user;
   if (user.device.time.isAsleep) return undefined;
-  if (!meeting || meeting.stage.peek().name === 'over') {
+  if (!meeting || user.isOutside) {
     if (user.isJoining) return undefined;
     const devicesOn: Media[] = media.filter((what) => what !== 'screen' && random.below(2));
     user.join(password, devicesOn);

@@ -195,14 +195,13 @@ class SimulatedMeeting implements Simulation {
 
   /** Checks that each user reads the last message of every other member in the same room. */
   async #checkChat() {
-    const present = this.#users
-      .filter((user) => user.isInMeeting)
-      .map((user) => ({ user, room: user.meeting }));
+    const present = this.#users.filter((user) => user.isInMeeting);
+    const rooms = new Map(present.map((user) => [user, user.meeting]));
     const lastMessage = ({ name }: SimulatedUser) => `the last word of ${name}`;
     this.#chat(lastMessage);
     await this.time.advance(CHAT_TIMEOUT_MS);
     // users who have changed rooms meanwhile, for example because the groups ended, have missed some messages
-    const users = present.flatMap(({ user, room }) => (user.meeting === room ? user : []));
+    const users = present.filter((user) => user.meeting === rooms.get(user));
     for (const error of findChatErrors(users, lastMessage)) this.log.error(error);
   }
 
