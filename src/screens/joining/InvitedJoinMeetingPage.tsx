@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { Phone, PhoneOff } from 'lucide';
 import { useEffect, useState } from 'preact/hooks';
-import { anySignal, onAbort } from '../../core/abortSignals';
+import { onAbort } from '../../core/abortSignals';
 import { EventBus } from '../../core/EventBus';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
@@ -50,16 +50,24 @@ function LeaveWarning() {
 
 /** The call of a member who invites the user to a meeting. */
 export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJoinMeeting'> }) {
-  // Until the user accepts the call, the next one replaces it.
-  const [unanswered] = useState(() => new AbortController());
+  // The next call replaces this one. While the client joins, it does so only if joining fails.
+  const [answer] = useState({ isRunning: false, isReplaced: false });
   useEffect(() => {
     EventBus.emit('new_invite');
-    EventBus.on('new_invite', () => page.close(), anySignal(page.signal, unanswered.signal));
+    EventBus.on(
+      'new_invite',
+      () => {
+        if (answer.isRunning) answer.isReplaced = true;
+        else page.close();
+      },
+      page.signal,
+    );
     ring(page.signal);
-  }, [page, unanswered]);
+  }, [page, answer]);
   const accept = async () => {
-    unanswered.abort();
-    if (await answerCall(page.args, page.signal)) page.close();
+    answer.isRunning = true;
+    if ((await answerCall(page.args, page.signal)) || answer.isReplaced) page.close();
+    answer.isRunning = false;
   };
   // Otherwise, a Back that was meant for the previous page would decline a call that has just appeared.
   page.onBack = isUnseen;
