@@ -25,7 +25,7 @@ import type { JoinError } from './joinErrors';
 import type { MeetingSession, RoomState } from './MeetingSession';
 import { Members } from './Members';
 import type { MeetingEvents } from './meetingEvents';
-import { syncMembership } from './membership';
+import { locateUser, syncMembership } from './membership';
 import { OwnDevices } from './OwnDevices';
 import { operationsOf } from './operations';
 import { applyEvent } from './push/events';
@@ -180,8 +180,13 @@ export class Meeting {
    */
   async #startWaiting() {
     this.#arrive('waitingRoom');
+    await this.#reportWaiting();
+  }
+
+  /** A service may list waiting members only after this notice. */
+  async #reportWaiting() {
+    if ((await locateUser(this)) !== 'inside' && !this.isLeaving) sendPresence(this.joinReply, 'join');
     await syncMembership(this);
-    if (!this.isLeaving) sendPresence(this.joinReply, 'join');
   }
 
   /** The media room is connected, and the members are loaded. */
@@ -204,6 +209,7 @@ export class Meeting {
   /** Loads what was pushed while the push channel was disconnected. */
   async #resume() {
     if (!(await randomDelay(this))) return;
+    if (this.isInWaitingRoom) return this.#reportWaiting();
     if (!this.isConnecting) await reload(this);
     if (!this.isLeaving) sendPresence(this.joinReply, 'join');
   }
