@@ -38,6 +38,9 @@ export class Draft {
     else this.#receivers.clear();
   }
 
+  /** Whether some of the text was written while this receiver was shown. */
+  isWrittenFor = (receiver: string) => this.#receivers.has(receiver);
+
   /** The user has confirmed this receiver. */
   readdress(receiver: string) {
     this.#receivers.clear();

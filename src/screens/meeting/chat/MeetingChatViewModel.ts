@@ -68,7 +68,7 @@ export class MeetingChatViewModel {
     this.switchIndex.value = switchIndex ?? 0;
     const room = switchIndex ? MemType.waiting : MemType.meeting;
     if (sendToModel) meeting.chat.selectReceiver(room, sendToModel);
-    else if (!meeting.chat.draft.text.value)
+    else
       this.#chatsWithoutReceiver.value = ([MemType.meeting, MemType.waiting] as const).filter(
         this.#hasAbsentReceiver,
       );
@@ -100,7 +100,8 @@ export class MeetingChatViewModel {
     const receiver = chat.selectedReceivers.value[room];
     const isMainChat = room === MemType.meeting && groups.isMainMeeting.value;
     const mayBeInGroup = isMainChat && groups.group.value.state !== GroupState.none;
-    return receiver !== undefined && !mayBeInGroup && !this.#mayBeIn(room, receiver);
+    if (!receiver || mayBeInGroup || this.#mayBeIn(room, receiver)) return false;
+    return !chat.draft.isWrittenFor(receiver.userid || receiver.memid);
   };
 
   /** Whether the receiver has a device in the room, as far as the client knows. */
