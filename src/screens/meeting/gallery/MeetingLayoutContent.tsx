@@ -1,7 +1,7 @@
 import { Circle, CircleCheck } from 'lucide';
 import { useState } from 'preact/hooks';
 import type { Page } from '../../../core/navigation';
-import { isPad } from '../../../core/screen';
+import { isPhone } from '../../../core/screen';
 import { application } from '../../../host/channels';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
 import { showNotice } from '../../../ui/overlays/notice';
@@ -35,8 +35,8 @@ export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLay
   const { tiles, polling, pollTime } = viewModel;
   const clickedCommit = () => {
     if (!viewModel.isValid) void showNotice('设置分屏失败, 请确定巡检时长是否在10-100之间');
-    else if (isPad.value) page.close(viewModel.result);
-    else application.tell('changeMeetingLayout', toHost(viewModel.result));
+    else if (isPhone.value) application.tell('changeMeetingLayout', toHost(viewModel.result));
+    else page.close(viewModel.result);
   };
   return (
     <Panel

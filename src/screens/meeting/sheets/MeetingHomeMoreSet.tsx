@@ -1,7 +1,7 @@
 import { Hand } from 'lucide';
 import { Role } from '../../../api/records/member';
 import type { Page } from '../../../core/navigation';
-import { isPad } from '../../../core/screen';
+import { isPhone } from '../../../core/screen';
 import type { Meeting } from '../../../meeting/Meeting';
 import { meetingManager } from '../../../meeting/MVMeetingManager';
 import { OneMoreWidget } from '../../../ui/pages/OneMoreWidget';
@@ -22,7 +22,7 @@ function factsOf({ isLive = false, isCountDown }: MoreArguments, meeting: Meetin
     hasGroup: Boolean(meeting?.groups.getSelfGroupInfo.value),
     recording: info?.cloud_recording_status,
     isCountDown: isCountDown?.value ?? false,
-    isPad: isPad.value,
+    isPad: !isPhone.value,
   };
 }
 
