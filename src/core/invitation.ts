@@ -1,4 +1,4 @@
-import { signal } from '@preact/signals';
+import { effect, signal } from '@preact/signals';
 import { logger } from './log';
 
 export interface Invitation {
@@ -6,8 +6,20 @@ export interface Invitation {
   password: string;
 }
 
-/** The invitation of the last opened link. It stays here until the user has signed in and the home page shows it. */
-export const invitation = signal<Invitation | undefined>(undefined);
+const KEY = 'invitation';
+// Node.js, in which tests run, has no such store
+const store = globalThis.sessionStorage as Storage | undefined;
+const stored = store?.getItem(KEY);
+
+/**
+ * The invitation of the last opened link. It stays here until the user has signed in and the home page shows it, also if
+ * the page is reloaded meanwhile. Example: Android closes it while the user reads the verification code in another app.
+ */
+export const invitation = signal<Invitation | undefined>(stored ? JSON.parse(stored) : undefined);
+effect(() => {
+  if (invitation.value) store?.setItem(KEY, JSON.stringify(invitation.value));
+  else store?.removeItem(KEY);
+});
 
 /** Parses the parameter "arg" of an invitation link, which is Base64 of "number|password". */
 export function readInvitation(arg: string): Invitation | undefined {
