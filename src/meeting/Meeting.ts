@@ -339,7 +339,11 @@ export class Meeting {
     const isReconnecting = this.roomClient.engine.connectionState.value === 'reconnecting';
     if (this.isLeaving || (this.#isAlreadyIn(reply, false) && !isReconnecting)) return;
     const { muteOnJoin, videoOffOnJoin } = this.joinOptions;
-    void this.meetingSession.switcher.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
+    // the user may have waited for a long time, and doesn't expect to be heard and seen now
+    const live = [muteOnJoin ? '' : '麦克风', videoOffOnJoin ? '' : '摄像头'].filter(Boolean).join('和');
+    const readyNotice = live ? `您已进入会议，${live}已开启` : undefined;
+    const goal = { to: 'meeting' } as const;
+    void this.meetingSession.switcher.enter(reply, { muteOnJoin, videoOffOnJoin, goal, readyNotice });
   }
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {
