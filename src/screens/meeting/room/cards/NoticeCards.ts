@@ -48,12 +48,15 @@ export class NoticeCards {
     if (!message) return undefined;
     const fromWaitingRoom = message.msg_to_type === MemType.waiting;
     const sender = { memid: message.sender, username: message.sender_name };
+    const isPrivate = fromWaitingRoom || Boolean(message.receiver);
+    // a shared screen includes this card
+    const isVisibleToOthers = this.meeting.share.shareState.value === 'localScreenSharing';
     return {
       sender: message.sender_name || '成员',
       receiver: fromWaitingRoom ? '主持人' : message.receiver_name || '所有人',
-      text: message.content?.msg ?? '',
+      text: isPrivate && isVisibleToOthers ? '私密消息' : (message.content?.msg ?? ''),
       fromWaitingRoom,
-      privateSender: fromWaitingRoom || message.receiver ? sender : undefined,
+      privateSender: isPrivate ? sender : undefined,
     };
   });
 
