@@ -18,7 +18,7 @@ const MAX_CHECK_INTERVAL_MS = 60_000;
 
 type Renewed = Result<void, HttpErrorModel>;
 
-const Renewal = record({ token: required(string), activitytimeout: required(integer) });
+const Renewal = record({ token: required(string), activitytimeout: integer });
 
 /** The renewal in progress, and the signal of the session that it belongs to. */
 let renewal: { of: AbortSignal; done: Promise<Renewed> } | undefined;
@@ -49,7 +49,10 @@ async function renew(signedIn: AbortSignal): Promise<Renewed> {
   if (!renewed.ok) return renewed;
   const { token, activitytimeout } = renewed.value;
   userDefault.sessionid.value = token;
-  userDefault.userExpireat.value = toWire(new Date(clock.now() + activitytimeout! * 1000));
+  // without an expiry, the token is renewed when the service rejects it
+  userDefault.userExpireat.value = activitytimeout
+    ? toWire(new Date(clock.now() + activitytimeout * 1000))
+    : '';
   return ok(undefined);
 }
 
