@@ -1,5 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import { createMeetSummary, getPastMeeting } from '../../api/recordings';
+import { clock } from '../../core/clock';
 import { formatToDigitalyyyyMMdd, fromWire } from '../../core/dates';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
@@ -34,6 +35,11 @@ const DRAFT_OR_PUBLISHED = {
 /** Returns the same text for equal minutes, because the service and the host app may format their JSON differently. */
 const normalized = (summary = '') => JSON.stringify(readMinutes(summary) ?? '');
 
+/** The records of the service and of the host app show published minutes at the latest after this time. */
+const MAX_RECORD_DELAY_MS = 30_000;
+/** The minutes that were published on this device, as JSON, by the `seqid` of the meeting. */
+const publishedHere = new Map<string, { summary: string; time: number }>();
+
 /** The minutes of a meeting while the user edits them. */
 export class CreateMeetingSummaryViewModel {
   /** HTML. */
@@ -64,7 +70,12 @@ export class CreateMeetingSummaryViewModel {
     this.#knownVersions.add(normalized(summary));
     const draft = this.#drafts.get(seqid);
     if (draft) void this.#chooseVersion(draft());
-    else this.#open(readMinutes(summary));
+    else {
+      const own = publishedHere.get(seqid);
+      const isRecent = own && clock.elapsed() - own.time < MAX_RECORD_DELAY_MS;
+      if (isRecent) this.#knownVersions.add(normalized(own.summary));
+      this.#open(readMinutes(isRecent ? own.summary : summary));
+    }
     this.cancel = confirmDiscard(page, this.#wouldLoseChanges);
     const keepDraft = () => this.#wouldLoseChanges() && this.#drafts.set(seqid, this.#readDraft);
     session.signal.addEventListener('abort', keepDraft, { signal: page.signal });
@@ -128,6 +139,7 @@ export class CreateMeetingSummaryViewModel {
     const reply = await whileBusy(createMeetSummary({ confseqid: this.#seqid, ...minutes }), PUBLISHING);
     if (!reply.ok) return showFailure(reply.error);
     this.#published = own;
+    publishedHere.set(this.#seqid, { summary: own, time: clock.elapsed() });
     this.#drafts.delete(this.#seqid);
     await showNotice('发布成功', 'complete');
     // the user may have written more in the meantime
