@@ -34,9 +34,14 @@ function findPlanned(isWanted: (order: OrderModel) => boolean) {
   return loadUntilFound(planned, () => planned.rows.value.find(isWanted));
 }
 
+/** The service may store the start time without seconds. */
+const minuteOf = (time = '') => time.slice(0, '2027-01-05 09:00'.length);
+
 /** Looks for a new meeting whose request got no response. Fails with `NOT_FOUND` if the service hasn't created it. */
 export const loadCreated = ({ theme, start_time }: OrderModel) =>
-  findPlanned((other) => other.theme === theme && other.start_time === start_time);
+  findPlanned(
+    (other) => other.theme?.trim() === theme?.trim() && minuteOf(other.start_time) === minuteOf(start_time),
+  );
 
 /** Loads the current version of a scheduled meeting or of its whole series, which another device may have changed. */
 export async function loadLatest(order: OrderModel, isSeries: boolean): Promise<LoadResult> {
