@@ -17,13 +17,16 @@ test.each(documents)('%s only names files that exist', (document) => {
   expect(namedIn(text, /\]\(([^)#:]+)[^):]*\)/g).filter(isBroken)).toEqual([]);
 });
 
-test('docs/architecture.md only names identifiers that exist in the code', () => {
+test.each([
+  'docs/architecture.md',
+  'service/README.md',
+  'src/api/README.md',
+  'src/media/README.md',
+  'src/meeting/README.md',
+])('%s only names identifiers that exist in the code', (document) => {
   const sources = [...files.filter((file) => /\.(tsx?|css)$/.test(file)), 'vite.config.ts'];
   const words = new Set(sources.flatMap((file) => readFileSync(file, 'utf8').match(/\w+/g) ?? []));
-  const identifiers = namedIn(
-    readFileSync('docs/architecture.md', 'utf8'),
-    /`(?:\w+\.)?(\w+)(?:\([^`]*\))?`/g,
-  );
-  expect(identifiers.length).toBeGreaterThan(20);
+  const identifiers = namedIn(readFileSync(document, 'utf8'), /`(?:\w+\.)?(\w+)(?:\([^`]*\))?`/g);
+  expect(identifiers.length).toBeGreaterThan(10);
   expect(identifiers.filter((name) => !words.has(name))).toEqual([]);
 });

@@ -415,7 +415,7 @@ export interface HostRoutes {
   /** The user's recorded meetings, with a player. */
   '/HistoryMeetRecordList'(): void;
 
-  // The next three pages choose pictures from the device and from the given ones.
+  // These three pages return the pictures that the user selects, from the device and from `pictures`.
 
   '/SelectPhotoAlbums'(photos?: { pictures?: Picture[] }): Picture[];
   '/SelectPhoto'(photos?: { pictures?: Picture[] }): Picture[];

@@ -101,13 +101,17 @@ export class OwnMedia {
       const { notAllowed, missing } = source.texts;
       if (!outcome.ok && ![notAllowed, missing].includes(outcome.error)) await this.#reopen(source, false);
     }
-    if (!isAnnounced) return;
+    if (isAnnounced) await this.retractAnnouncement(source);
+  }
+
+  /** Tells others that a source is off, if they were told that it is on and it isn't sent. */
+  async retractAnnouncement(source: Source) {
     const { captureQueue } = this.#slots[source.sending.source];
     for (let delay = 500; delay < MAX_RETRY_DELAY_MS; delay *= 2) {
       try {
         /** An outage doesn't count as an attempt. */
         await this.transports.whenOpen('sending', this.abortSignal, MAX_OUTAGE_MS);
-        return await captureQueue(() => this.#retractAnnouncement(source));
+        return await captureQueue(() => this.#sendOffStatus(source));
       } catch (error) {
         log.warning(`could not tell the SFU that ${source.sending.source} is off: ${error}`);
       }
@@ -254,7 +258,7 @@ export class OwnMedia {
   }
 
   /** Tells others that a source is off. The SFU accepts that only for a producer, so this creates one without media. */
-  async #retractAnnouncement({ sending: { source, appData } }: Source) {
+  async #sendOffStatus({ sending: { source, appData } }: Source) {
     const { sending } = this.transports;
     if (this.#slots[source].producer.value || !sending) return;
     const track = endedTrack(source === 'mic' ? 'audio' : 'video');

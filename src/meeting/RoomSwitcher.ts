@@ -101,7 +101,7 @@ export class RoomSwitcher {
     else if (!isRetryable(reply.error)) this.meetingSession.listsWaitingUser = false;
   }
 
-  /** The user doesn't want to wait any longer. Does nothing during the first seconds of a join. */
+  /** Cancels a join that takes too long for the user. Does nothing in its first three seconds. */
   cancelAttempt() {
     if (clock.elapsed() - this.#attemptStartedAt < RETRY_DELAY_MS) return;
     const others = this.#targets.slice(1);

@@ -85,7 +85,7 @@ export class Share {
   /** Reports the end of the user's share if the service still lists it, for example because the media room was lost. */
   reportMissedEnd() {
     const isStillListed = this.meeting.selfMember.share_status !== 0 && !this.isWanted.value;
-    if (isStillListed) void this.#own.publishPrepared(sources.screen, true);
+    if (isStillListed) void this.#own.retractAnnouncement(sources.screen);
   }
 
   /** The client sends the user's share, but the service doesn't list it, so other members don't see it. */

@@ -17,7 +17,7 @@ import type { Meeting } from './Meeting';
 import { JOINED_ELSEWHERE, syncMembership } from './membership';
 import { webSocketManager } from './push/WebSocketManager';
 import { recoverMissingAudio } from './recoverMissingAudio';
-import { catchUp, reload, UNLISTED } from './reload';
+import { catchUp, NOT_LISTED_YET, reload } from './reload';
 import { REQUEST_TIMEOUT_MS, RETRY_DELAY_MS, randomDelay, withTimeout } from './retry';
 
 /**
@@ -44,18 +44,21 @@ export async function connect(meeting: Meeting, abortSignal: AbortSignal): Promi
   const loading = reload(meeting);
   const joinError = await enterMediaRoom(meeting, abortSignal);
   if (joinError?.cause === 'silence') return joinError;
-  const loadError = await loading;
+  const firstLoadError = await loading;
   if (abortSignal.aborted || meeting.isLeaving) return undefined;
   // the service may give a better reason, such as the end of the meeting
-  if (joinError) return loadError?.cause === 'over' || loadError?.cause === 'removed' ? loadError : joinError;
+  if (joinError)
+    return firstLoadError?.cause === 'over' || firstLoadError?.cause === 'removed'
+      ? firstLoadError
+      : joinError;
   // the service may know its members only after they have joined the media room, so an error before that doesn't count
-  const missing = loadError && (await reload(meeting));
+  const loadError = firstLoadError && (await reload(meeting));
   if (meeting.isLeaving) return undefined;
-  if (missing && missing !== UNLISTED) return missing;
+  if (loadError && loadError !== NOT_LISTED_YET) return loadError;
   meeting.connected();
   // the user may have become host when the media room was created, after the members were loaded
   const isCreator = meeting.joinReply.join_param?.join_type === JoinType.create;
-  if (missing || (isCreator && !loadError)) void reload(meeting);
+  if (loadError || (isCreator && !firstLoadError)) void reload(meeting);
   return undefined;
 }
 

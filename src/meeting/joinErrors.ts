@@ -38,10 +38,10 @@ export const BAD_JOIN_PARAMETERS: JoinError = {
   notice: '',
   cause: 'busy',
 };
-/** The SFU has rejected the user, or there was no response. */
-export const mediaRoomError = (isRefused: boolean): JoinError => ({
+/** The SFU has rejected the user, or hasn't responded. */
+export const mediaRoomError = (isRejected: boolean): JoinError => ({
   why: 'left',
   message: '会议断开连接,000003',
-  notice: isRefused ? '' : NO_CONNECTION.msg,
-  cause: isRefused ? 'SFU' : 'silence',
+  notice: isRejected ? '' : NO_CONNECTION.msg,
+  cause: isRejected ? 'SFU' : 'silence',
 });

@@ -30,7 +30,7 @@ const LAST_ROOM_LIMITS = {
   missing: 10_000,
 };
 export const JOIN_RETRY_LIMITS_MS = {
-  /** Joining a meeting from outside. The user can try again themselves. */
+  /** Joining a meeting while the user is in none. This is short, because they can press the button again. */
   first: { silence: 15_000 },
   /** Joining another room of the meeting. The user can return to the previous one. */
   other: { silence: 30_000, SFU: 10_000 },

@@ -156,7 +156,7 @@ export const listedRoom = (
   isListed: true,
   async join(abortSignal) {
     const meeting = currentRoom();
-    const place = await locateUser(meeting, 'refused');
+    const place = await locateUser(meeting, 'rejected');
     switch (place) {
       case undefined:
       case 'missing':

@@ -237,7 +237,7 @@ test('requests the member list once for a push message in the waiting room', asy
 test('reports the end of a share that the service still lists after a rejoin', async () => {
   respond({ ...OTHER_RESPONSES, ...USER_INSIDE, '/participants': memberList({ ...SELF, share_status: 1 }) });
   join();
-  const publish = vi.spyOn(currentRoom().roomClient.engine.own, 'publishPrepared');
+  const retract = vi.spyOn(currentRoom().roomClient.engine.own, 'retractAnnouncement');
   await time.advance(1000);
-  expect(publish).toHaveBeenCalledWith(sources.screen, true);
+  expect(retract).toHaveBeenCalledWith(sources.screen);
 });

@@ -26,7 +26,7 @@ const log = logger('Membership');
 
 const END_RECHECK_DELAY_MS = 10_000;
 const JOIN_AGAIN_AFTER_MS = 60_000;
-const STATUS_RUNNING = 1;
+const MEETING_RUNNING = 1;
 
 export const JOINED_ELSEWHERE = '您已在别处入会或被移出会议';
 
@@ -74,7 +74,7 @@ export function membershipIn(records: readonly MemberDataModel[], memid: string)
 async function isOver({ signal }: Meeting, uuid: string | undefined): Promise<boolean> {
   const info = await withTimeout(REQUEST_TIMEOUT_MS, signal, httpGetMeetingInfo(uuid));
   if (!info.ok) return membershipByError(info.error) === 'over';
-  return (info.value.status ?? STATUS_RUNNING) !== STATUS_RUNNING;
+  return (info.value.status ?? MEETING_RUNNING) !== MEETING_RUNNING;
 }
 
 /**
@@ -92,7 +92,7 @@ export async function locateUser(meeting: Meeting, trigger?: Trigger): Promise<L
   if (await isOver(meeting, mainUuid)) return 'over';
   const group = await locateInGroups(meeting);
   // a member of an ended group returns, although the main meeting doesn't list them, unless it has just rejected them
-  const mayReturn = group === 'missing' && here === 'over' && trigger !== 'refused';
+  const mayReturn = group === 'missing' && here === 'over' && trigger !== 'rejected';
   return mayReturn ? 'mainMeeting' : group;
 }
 
@@ -115,7 +115,7 @@ async function locateInGroups({ uuid, groups, members, selfMember, signal }: Mee
 type ListedPlace = keyof typeof NEEDED_CONFIRMATIONS;
 
 /** Why the user may no longer be in the current room. */
-type Trigger = 'moved' | 'refused' | 'room ended' | 'media room closed';
+type Trigger = 'moved' | 'rejected' | 'room ended' | 'media room closed';
 
 /**
  * Asks the service where the user is, and moves them there once enough responses agree. Returns 'here' if they are in
@@ -128,7 +128,7 @@ export async function syncMembership(
   const { uuid, isInWaitingRoom } = meeting;
   const here = isInWaitingRoom ? 'waiting' : 'inside';
   let previous: string | undefined;
-  // the trigger counts as the first confirmation
+  // the trigger already suggests that the user isn't here, so it counts as the first confirmation
   let confirmations = trigger ? 1 : 0;
   for (;;) {
     const found = await locateUser(meeting, trigger);

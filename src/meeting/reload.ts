@@ -17,7 +17,7 @@ const SECOND_RELOAD_DELAY_MS = 15_000;
 const JOIN_RETRY_LIMIT_MS = 15_000;
 
 /** The member list lacks the user who is joining. That isn't final, because the list may be older than the join. */
-export const UNLISTED: JoinError = { why: 'failed', message: '', cause: 'missing' };
+export const NOT_LISTED_YET: JoinError = { why: 'failed', message: '', cause: 'missing' };
 
 /** Fetches missed push messages. If the service doesn't return them, everything is loaded again. */
 export async function catchUp(meeting: Meeting) {
@@ -79,7 +79,7 @@ async function load<T extends CreateMeetModel | MemberList>(
     });
     if (membership === 'inside' || meeting.isLeaving) return undefined;
     if (meeting.isConnecting) {
-      if (membership === 'missing') return UNLISTED;
+      if (membership === 'missing') return NOT_LISTED_YET;
       const mayRetry = !reply.ok && isRetryable(reply.error) && clock.elapsed() < end;
       if (!reply.ok && !mayRetry) return requestError(reply.error, failureText);
     }

@@ -25,7 +25,7 @@ export function fakeRoomClient() {
       own: {
         ...ownMedia(),
         events: new Events(),
-        publishPrepared: async () => {},
+        retractAnnouncement: async () => {},
         muteMyAudio: async () => ({ ok: true }),
         muteMyVideo: async () => ({ ok: true }),
         stopShare: async () => ({ ok: true }),

@@ -52,7 +52,7 @@ async function processorUse(browser: Browser, ms: number): Promise<number> {
   return used / 1e4 / (performance.now() - start);
 }
 
-/** Opens a page without the application that joins the media room. */
+/** Opens a page that joins the media room without the application. */
 async function openBare(browser: Browser, person: Person): Promise<Page> {
   const context = await browser.newContext({ viewport: VIEWPORT });
   const page = await openModule(context, new URL('../support/BareMember.ts', import.meta.url));

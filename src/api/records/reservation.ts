@@ -31,7 +31,7 @@ export const CycleInfo = record({
 export type CycleInfo = TypeOf<typeof CycleInfo>;
 
 /** The `status` of a scheduled meeting that is running. */
-export const STATUS_RUNNING = 2;
+export const RESERVATION_RUNNING = 2;
 
 /** A scheduled meeting. */
 export const OrderModel = sparseRecord({

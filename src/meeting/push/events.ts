@@ -38,8 +38,8 @@ async function roomToMoveFrom({ switcher, ownMemids }: MeetingSession, memid: st
     const room = switcher.room.value!;
     if (memid === room.selfMember.memid) return room;
     if (ownMemids.has(memid) || (await isListed(room))) return undefined;
-    // otherwise the user has joined another room during the request
     if (room === switcher.room.value) return room;
+    // the user has joined another room during the request, so check again
   }
 }
 

@@ -32,7 +32,7 @@ export const capture = {
     }),
 };
 
-/** Matches the error if the system or a policy forbids the capture. Its name is the same as if the user had refused. */
+/** The message of a `NotAllowedError` if the system or a policy forbids the capture, and not the user. */
 const FORBIDDEN = /by system|policy/;
 
 /** Returns a track that has ended, for a sender whose device can't be opened. */

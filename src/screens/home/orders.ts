@@ -1,5 +1,5 @@
 import { tryRead } from '../../api/records/record';
-import { OrderModel, STATUS_RUNNING } from '../../api/records/reservation';
+import { OrderModel, RESERVATION_RUNNING } from '../../api/records/reservation';
 import { clock } from '../../core/clock';
 import { formatToNormal3, formatToNormal5, fromWire, isCurrentDay } from '../../core/dates';
 import { readJson } from '../../core/json';
@@ -51,7 +51,7 @@ export function groupByDay(
 export function badgeFor({ date, orders }: Day): (order: OrderModel) => string | undefined {
   const next = isCurrentDay(date) ? orders.find(({ reserve_id }) => reserve_id) : undefined;
   return (order) => {
-    if (order.status === STATUS_RUNNING) return '已开始';
+    if (order.status === RESERVATION_RUNNING) return '已开始';
     if (order === next) return '待开始';
     return order.reserve_id ? undefined : '待加入';
   };

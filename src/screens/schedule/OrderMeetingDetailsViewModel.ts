@@ -1,6 +1,6 @@
 import { computed, signal } from '@preact/signals';
 import { Trash2 } from 'lucide';
-import { type OrderModel, STATUS_RUNNING } from '../../api/records/reservation';
+import { type OrderModel, RESERVATION_RUNNING } from '../../api/records/reservation';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import { deleteBeJoinMeeting } from '../../core/localLists';
 import { navigation, type Page } from '../../core/navigation';
@@ -19,7 +19,7 @@ export class OrderMeetingDetailsViewModel {
   readonly order;
   readonly isOwn: boolean;
   readonly isCycle = computed(() => !this.page.args.needHiddenTop && Boolean(this.order.value.cycle_id));
-  readonly isRunning = computed(() => this.order.value.status === STATUS_RUNNING);
+  readonly isRunning = computed(() => this.order.value.status === RESERVATION_RUNNING);
 
   readonly #edit;
 

@@ -3,7 +3,7 @@ import type { PagedList } from '../../core/PagedList';
 import { failed, ok, type Result } from '../../core/result';
 import { meetingsOfSeries, nextOfSeries, plannedMeetings } from './planned';
 
-/** Updates the data of a series from its next meeting, which the service may return without the recurrence rule. */
+/** Returns the series with the data of its next meeting. Keeps the recurrence rule if the service leaves it out. */
 export function updatedSeries(opened: OrderModel = {}, next: OrderModel = {}): OrderModel {
   const { cycle_id, cycle_type, cycle_info, cycle_end, cycle_count } = opened;
   const rule = { cycle_id, cycle_type, cycle_info, cycle_end, cycle_count };

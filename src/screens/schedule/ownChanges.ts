@@ -29,7 +29,7 @@ export function addOwnChange(change: OwnChange) {
   clock.after(MAX_LIST_DELAY_MS, () => EventBus.emit('reload_meeting_data'));
 }
 
-/** Returns `order` on the day of another meeting of its series. */
+/** Moves `order` to the date of another meeting of its series. The time of day stays. */
 const onDayOf = ({ start_time = '' }: OrderModel, order: OrderModel): OrderModel => ({
   ...order,
   start_time: start_time.slice(0, 10) + (order.start_time ?? '').slice(10),

@@ -1,5 +1,5 @@
 import { effect } from '@preact/signals';
-import { type OrderModel, STATUS_RUNNING } from '../../api/records/reservation';
+import { type OrderModel, RESERVATION_RUNNING } from '../../api/records/reservation';
 import { httpGetCycleMeetList, httpGetOrderMeetList } from '../../api/reservations';
 import { onAbort } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
@@ -52,7 +52,7 @@ export function meetingsOfSeries(cycle_id: string | undefined, abortSignal?: Abo
 const startOf = (order: OrderModel) => timesOf(order)?.start.getTime() ?? 0;
 const isOver = (order: OrderModel) => {
   const times = timesOf(order);
-  return times !== undefined && times.end.getTime() < clock.now() && order.status !== STATUS_RUNNING;
+  return times !== undefined && times.end.getTime() < clock.now() && order.status !== RESERVATION_RUNNING;
 };
 
 /**

@@ -4,7 +4,7 @@ import { route } from '../../../core/navigation';
 declare module '../../../core/navigation' {
   interface Routes {
     '/MeetingSet': object;
-    /** Takes and returns the chat scope of the running meeting, or of a webinar in the host app. */
+    /** Sets who may chat, in the running meeting or in a webinar of the host app. Returns the new scope. */
     '/MeetChatSet': { args: { isLive: boolean; chatScope: number }; result: number };
     '/ShareTypeSelect': object;
     /** Opened by the host app. The modes are 0 for no watermark, 1 for one line and 2 for several lines. */
