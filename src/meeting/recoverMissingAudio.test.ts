@@ -19,6 +19,7 @@ test.each([
   ['could be heard before', UNMUTED, UNMUTED, ['before'], true, 1],
   ['could not be heard before either', UNMUTED, UNMUTED, [], true, 0],
   ['can be heard', {}, UNMUTED, ['after'], true, 0],
+  ['was offered, but whose audio never starts', {}, UNMUTED, ['after', 'neverStarts'], true, 1],
   ['is muted', {}, {}, [], true, 0],
   ['calls from a phone', { mem_device_type: DeviceType.phone }, UNMUTED, [], true, 0],
   ['is not in the media room', {}, UNMUTED, [], false, 0],
@@ -32,7 +33,8 @@ test.each([
     const state = engine.connectionState as Signal<string>;
     const { joinCount, audioConsumer } = meeting.roomClient.getMember('li');
     const setAudible = (when: string) => {
-      (audioConsumer as Signal<unknown>).value = audible.includes(when) ? {} : undefined;
+      const consumer = { track: { muted: audible.includes('neverStarts') } };
+      (audioConsumer as Signal<unknown>).value = audible.includes(when) ? consumer : undefined;
     };
     joinCount.value = Number(isPresent);
     recoverMissingAudio(meeting);

@@ -19,15 +19,17 @@ export function recoverMissingAudio(meeting: Meeting) {
   /** Members who couldn't be heard before the outage either, for another reason. */
   let silentBefore: readonly string[] = [];
   /** A member who isn't in the media room yet is still joining. */
-  const isSilent = (id: string) => {
+  const isSilent = (id: string, isAfterOutage: boolean) => {
     const { present, audioConsumer } = roomClient.getMember(id);
-    return present.value && !audioConsumer.value;
+    const track = audioConsumer.value?.track;
+    // the SFU sends nothing if the response to its offer was lost, and the track then stays muted
+    return present.value && (!track || (isAfterOutage && track.muted));
   };
-  const silentMembers = () =>
+  const silentMembers = (isAfterOutage = true) =>
     members.memberList.value
       .filter((one) => one.isMicOpen && !one.isSelf && one.mem_device_type === DeviceType.application)
       .map(({ memid }) => memid)
-      .filter((id) => isSilent(id) && !silentBefore.includes(id));
+      .filter((id) => isSilent(id, isAfterOutage) && !silentBefore.includes(id));
 
   const check = async (abortSignal: AbortSignal) => {
     if (!(await clock.sleep(RECOVERY_MS, abortSignal))) return;
@@ -40,7 +42,7 @@ export function recoverMissingAudio(meeting: Meeting) {
   const stop = connectionState.subscribe((state) => {
     if (state !== 'reconnecting') return;
     checks.end();
-    silentBefore = [...silentBefore, ...silentMembers()];
+    silentBefore = [...silentBefore, ...silentMembers(false)];
   });
   onAbort(signal, stop);
   events.on('reconnected', () => void check(checks.next()), signal);
