@@ -93,7 +93,7 @@ export class RichText {
 
   /** The text as displayed, without the line breaks of the HTML source. */
   get text() {
-    return (this.element.textContent ?? '').replace(/\s*\n\s*/g, '');
+    return (this.element.textContent ?? '').replace(/\s+/g, (space) => (space.includes('\n') ? '' : space));
   }
 
   readonly toggle = (command: Toggle) => this.#run(command);
