@@ -161,13 +161,16 @@ export function onFocusOut({ target, relatedTarget }: FocusEvent) {
 }
 
 /**
- * On a TV, an embedded page that takes the focus loses it again, because no key leads out of it. A page with
- * `data-takes-keys` keeps the focus and returns it itself.
+ * An embedded page behind the top scope loses the focus again, because it could read what the user types. On a TV, each
+ * embedded page does, because no key leads out of it. A page with `data-takes-keys` in the top scope keeps the focus and
+ * returns it itself.
  */
 export function onBlur() {
   clock.after(0, () => {
-    if (isTv.value && document.activeElement?.matches('iframe:not([data-takes-keys])'))
-      focusScope(activeScope());
+    const focused = document.activeElement;
+    const scope = activeScope();
+    const isBehind = focused?.matches('iframe') && !scope.contains(focused);
+    if (isBehind || (isTv.value && focused?.matches('iframe:not([data-takes-keys])'))) focusScope(scope);
   });
 }
 
