@@ -28,6 +28,7 @@ import type { HostMethods } from '../../host/MethodChannelManager';
 import { exitApp } from '../../platform/exit';
 import { showAlert } from '../../ui/overlays/alerts';
 import { answerCall } from '../joining/answerCall';
+import { shouldIgnoreCall } from '../joining/unansweredCalls';
 import { hostAppMeeting } from './hostAppMeeting';
 import { pushPadPage } from './pushPadPage';
 
@@ -168,7 +169,7 @@ export const hostMethods: HostMethods = {
     userDefault.notificationData.value = '';
     if (!isObject(args) || !userDefault.loginState.value) return;
     if (navigation.current.value === '/init') userDefault.notificationData.value = JSON.stringify(args);
-    else navigation.openForHost('/InvitedJoinMeeting', args);
+    else if (!shouldIgnoreCall()) navigation.openForHost('/InvitedJoinMeeting', args);
   },
 
   answerInvite: withObject(({ meetingId, createuname }) => {

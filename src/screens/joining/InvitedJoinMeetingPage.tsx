@@ -13,6 +13,7 @@ import { MyOnlyIconButton } from '../../ui/small/buttons';
 import { answerCall } from './answerCall';
 import { loadManager } from './enterMeeting';
 import styles from './InvitedJoinMeetingPage.module.css';
+import { noteUnansweredCall } from './unansweredCalls';
 
 function ring(abortSignal: AbortSignal) {
   onAbort(abortSignal, playRings());
@@ -63,6 +64,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
       page.signal,
     );
     ring(page.signal);
+    onAbort(page.signal, () => answer.isRunning || noteUnansweredCall());
   }, [page, answer]);
   const accept = async () => {
     answer.isRunning = true;
