@@ -11,6 +11,8 @@ import { webSocketManager } from './WebSocketManager';
 /** A WebSocket without a server. The test calls its handlers. */
 class FakeSocket {
   static all: FakeSocket[] = [];
+  static readonly CONNECTING = 0;
+  readyState = 1;
   onopen?: () => void;
   onmessage?: (message: { data: string }) => void;
   onclose?: () => void;

@@ -51,7 +51,7 @@ class WebSocketManager {
    */
   #lastNotice?: RoomNotice;
   /** The latest messages with a `sid`, to detect duplicates. Different messages may have the same `sid`. */
-  #recentMessages: string[] = [];
+  #recentMessages: { json: string; socket: PushSocket; at: number }[] = [];
 
   /** Opens the channel, unless it is open or connecting. It closes when the sign-in ends. */
   openSocket() {
@@ -152,7 +152,11 @@ class WebSocketManager {
           log.info('connected');
           this.events.emit('connected');
         },
-        onMessage: (data) => this.events.emit('messages', readFrame(data).filter(this.#isNew)),
+        onMessage: (data) =>
+          this.events.emit(
+            'messages',
+            readFrame(data).filter((message) => this.#isNew(message, socket)),
+          ),
         onClose: (isTimeout) => {
           const isReplaced = [...sockets].pop() !== socket;
           sockets.delete(socket);
@@ -179,13 +183,17 @@ class WebSocketManager {
     );
   }
 
-  #isNew = (message: MessageDataModel) => {
+  /** While two sockets are open, each message arrives on both. The same one on the same socket is another message. */
+  #isNew(message: MessageDataModel, socket: PushSocket) {
     if (!message.sid) return true;
     const json = JSON.stringify(message);
-    const isNew = !this.#recentMessages.includes(json);
-    if (isNew) this.#recentMessages = [...this.#recentMessages.slice(-99), json];
-    return isNew;
-  };
+    const now = clock.elapsed();
+    const recent = this.#recentMessages.filter(({ at }) => now - at < 2 * OVERLAP_MS);
+    const copy = recent.findIndex((one) => one.json === json && one.socket !== socket);
+    this.#recentMessages =
+      copy < 0 ? [...recent, { json, socket, at: now }] : recent.filter((_, i) => i !== copy);
+    return copy < 0;
+  }
 }
 
 const roomKey = ({ touuid, tomemid, tomemtype }: RoomNotice) => [touuid, tomemid, tomemtype].join();
@@ -220,8 +228,11 @@ class PushSocket {
 
   close() {
     this.#cancelTimeout();
-    this.#socket.onopen = this.#socket.onmessage = this.#socket.onclose = null;
-    this.#socket.close();
+    const socket = this.#socket;
+    socket.onopen = socket.onmessage = socket.onclose = null;
+    // Chromium may close a connecting socket with the status code of a page that the user has left
+    if (socket.readyState === WebSocket.CONNECTING) socket.onopen = () => socket.close();
+    else socket.close();
   }
 }
 
