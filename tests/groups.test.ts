@@ -82,6 +82,9 @@ test('a member chooses a group and is moved during an outage, and a former host 
   await inRoom(li, '讨论组1');
 
   await zhang.act('PUT host', { mem: { memid } });
+  await press(li, '离开');
+  await press(li, '离开讨论组');
+  await inRoom(li);
   await open(li, '/MeetingGroup');
   await press(li, '结束讨论');
   await open(li, '/CreateRadio');

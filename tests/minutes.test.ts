@@ -67,6 +67,8 @@ test('publishes formatted text, and leaves the existing text unchanged', async (
   await app.dev('reply', { path: '/mtc/v1/confsummarys', body: { result: 500, msg: '纪要服务繁忙' } });
   await press(page, '发布');
   await page.getByText('纪要服务繁忙').waitFor();
+  await keys(page, 'Escape');
+  await press(page, '继续编辑');
   await press(page, '发布');
   await closed(page, '/CreateMeetingSummary');
   expect(contentOf(await newestMeeting(reader))).toBe(

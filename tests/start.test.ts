@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
-import { closed, focused, join, keys, onPage, open, pages, press } from './support/steps';
+import { closed, fill, focused, join, keys, onPage, open, pages, press } from './support/steps';
 
 const app = useApp();
 const crashes = () =>
@@ -139,6 +139,7 @@ test('reloads when a newer build has replaced missing code, but not during a mee
   await onPage(page, '/bottomTabbar');
 
   await Promise.all([page.waitForResponse(`${app.url}/`), join(page)]);
+  await fill(page, '请输入会议号', '10000002');
   await Promise.all([page.waitForEvent('load'), keys(page, 'Escape')]);
   await onPage(page, '/bottomTabbar');
 

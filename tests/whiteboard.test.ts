@@ -77,6 +77,9 @@ test('all members see the drawings of the sharer, and draw as well while the sha
 
   const [saved] = await Promise.all([zhang.waitForEvent('download'), press(zhang, '保存')]);
   expect(saved.suggestedFilename()).toMatch(/^白板\d+\.png$/);
+  await zhang.evaluate(() => Object.assign(window.host!.permissions, { storage: 'denied' }));
+  await press(zhang, '保存');
+  await zhang.getByText('保存失败').waitFor();
   await press(zhang, '停止共享');
   await press(zhang, '停止');
   await hasClosed(zhang);

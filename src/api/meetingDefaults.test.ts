@@ -3,6 +3,7 @@ import { memoryStore } from '../../tests/support/client';
 import { AppConfig } from '../core/AppConfig';
 import { userDefault } from '../core/UserDefault';
 import {
+  areDefaultsKnown,
   createMeetBody,
   defaultOf,
   joinMeetOpenVideo,
@@ -65,6 +66,8 @@ test('a slow response with an old value doesn’t replace a saved one', async ()
   respond(list('1'));
   await loading;
   expect(defaultOf(joinMeetOpenVideo())).toBe('0');
+  userDefault.userid.value = 'next';
+  expect(areDefaultsKnown()).toBe(false);
 });
 
 test('an item that the service doesn’t return has a default value', () => {

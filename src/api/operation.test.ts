@@ -23,6 +23,7 @@ const alert = vi.fn();
 let confirm = () => {};
 beforeEach(async () => {
   confirm();
+  await server.dev('reset', {});
   await server.signIn(1);
   expired.mockClear();
   alert.mockClear();

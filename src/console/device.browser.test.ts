@@ -60,5 +60,10 @@ test('removes the entry of a cancelled meeting even if the calendar creates it l
   expect(isInCalendar('R3')).toBe(false);
   await expect.element(page.getByText('添加到日历失败').first()).toBeVisible();
   application.substitutes.createLocalCalendarEvent = create;
+  await putInCalendar('R3', meeting);
+  permissions.calendar = 'denied';
+  await putInCalendar('R3', { ...meeting, start: new Date(0) });
+  permissions.calendar = 'granted';
+  expect(readCalendar()).toEqual(before);
   clock.use();
 });

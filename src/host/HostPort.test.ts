@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { hostChannel } from './channels';
 import { HostPort, type MessagePortLike } from './HostPort';
 
 /** A host app that records the application's messages in `sent`. `receive` passes a message to the application. */
@@ -56,4 +57,12 @@ test('accepts a response that arrives before postMessage has returned', async ()
   };
   const application = new HostPort(port, { call: async () => {}, event: () => {} });
   expect(await application.call('application', 'checkDevice')).toBe(2);
+});
+
+test('a listener also gets the events that have arrived before, such as the link that started the application', () => {
+  const channel = hostChannel('application');
+  channel.emit('link', 'tarsel://join');
+  const heard = vi.fn();
+  channel.on('link', heard);
+  expect(heard).toHaveBeenCalledWith('tarsel://join');
 });

@@ -201,8 +201,13 @@ test('keeps the microphone off if it is switched off while it is being opened or
 
   await own.unmuteMyAudio();
   await own.muteMyAudio();
+  await time.advance(0);
+  let respond = (_: unknown) => {};
+  responses = [new Promise((done) => (respond = done))];
   const resuming = own.unmuteMyAudio();
+  await time.advance(0);
   events.emit('producerPaused', {});
+  respond(ok({}));
   await resuming;
   await time.advance(0);
   expect(isOn()).toEqual([false, false, false]);
@@ -454,7 +459,7 @@ test('opens the camera again after a long outage', async () => {
 test('lowers the camera quality while no member subscribes, also if the notification comes before the producer exists', async () => {
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 0 });
   await own.unmuteMyVideo();
-  events.emit('subscribedStatus', { producerId: 'other', subscribedStatus: 0 });
+  events.emit('subscribedStatus', { producerId: 'other', subscribedStatus: 1 });
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 1 });
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 0 });
   // normal quality, because a disconnected client would miss that a member subscribes again

@@ -49,6 +49,12 @@ test('shows only one busy indicator at a time, and closing it closes nothing els
   expect(page.signal.aborted).toBe(false);
   navigation.back();
   expect([await text(), page.signal.aborted]).toEqual(['', false]);
+
+  const cancel = vi.fn();
+  showBusy('加入中...', cancel);
+  await drawn();
+  root.querySelector<HTMLElement>('[aria-busy]')!.click();
+  expect([await text(), cancel.mock.calls]).toEqual(['', []]);
 });
 
 test('shows no busy indicator for requests of a session that has ended', async () => {

@@ -151,6 +151,17 @@ test('if the host keeps asking, the next question appears 3 s after the last ans
   ]);
 });
 
+test('the user stays in the meeting if the recording ends before they have accepted it', async () => {
+  const { meeting, controller } = openRoom();
+  vi.spyOn(alerts, 'showAlert').mockResolvedValue(undefined);
+  const leave = vi.spyOn(meeting, 'leaveMeeting');
+  handleRoomEvents(controller);
+  meeting.recording.cloudStarted();
+  meeting.recording.cloudStopped();
+  await time.advance(1000);
+  expect(leave).not.toHaveBeenCalled();
+});
+
 test('shows a card for each event, and shows a closed card again only for a new event', async () => {
   const { meeting, controller } = openRoom({ role: 1 }, 3);
   const { cards } = controller;
@@ -176,7 +187,8 @@ test('shows a card for each event, and shows a closed card again only for a new 
   expect(cards.waiting.value).toEqual({ name: '小王', text: '等2人已进入等待室' });
   expect(cards.hands.value).toBe(2);
 
-  chat.receive([message]);
+  chat.receive([{ ...message, receiver: 'self' }]);
+  expect(cards.chat.value?.privateSender?.memid).toBe('m1');
   await time.advance(4000);
   chat.receive([{ ...message, msg_to_type: 3 }]);
   await time.advance(4000);
