@@ -7,7 +7,7 @@ import { navigation } from '../../core/navigation';
 import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
-import { joinMeetingALLProcess } from './hostAppMeeting';
+import { joinMeetingALLProcess } from '../joining/hostAppMeeting';
 import { hostMethods } from './hostMethods';
 
 const server = useService();

@@ -25,12 +25,12 @@ import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 import { PlatformError } from '../../host/HostPort';
 import type { HostMethods } from '../../host/MethodChannelManager';
+import { pushPadPage } from '../../host/pushPadPage';
 import { exitApp } from '../../platform/exit';
 import { showAlert } from '../../ui/overlays/alerts';
 import { answerCall } from '../joining/answerCall';
+import { hostAppMeeting } from '../joining/hostAppMeeting';
 import { shouldIgnoreCall } from '../joining/unansweredCalls';
-import { hostAppMeeting } from './hostAppMeeting';
-import { pushPadPage } from './pushPadPage';
 
 /** Ignores calls whose argument isn't an object. */
 const withObject = (run: (args: JsonObject) => unknown) => (args: unknown) =>

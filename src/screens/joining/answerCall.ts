@@ -2,8 +2,8 @@ import type { HttpErrorModel } from '../../api/failures';
 import { ResultCode } from '../../api/resultCodes';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
-import { joinInHostApp } from '../hostCalls/joinInHostApp';
 import { showFailureWithCode } from './enterMeeting';
+import { joinInHostApp } from './joinInHostApp';
 import { joinByNumber, showHostIsAway } from './waysToJoin';
 
 /**

@@ -1,10 +1,10 @@
 import { ClipboardList } from 'lucide';
 import { useState } from 'preact/hooks';
 import { navigation, type Page } from '../../core/navigation';
+import { returnToHostApp } from '../../host/pushPadPage';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { TitledPage } from '../../ui/pages/TitledPage';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
-import { returnToHostApp } from '../hostCalls/pushPadPage';
 
 /** The list of surveys. It is always empty, because the service has no surveys yet. */
 export default function SurveyListPage({ page }: { page: Page<'/SurveyList'> }) {

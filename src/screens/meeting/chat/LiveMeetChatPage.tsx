@@ -1,6 +1,6 @@
 import { useState } from 'preact/hooks';
 import type { Page } from '../../../core/navigation';
-import { returnToHostApp } from '../../hostCalls/pushPadPage';
+import { returnToHostApp } from '../../../host/pushPadPage';
 import { ChatFrame } from './ChatFrame';
 import { ChatClosed, ChatInputBar } from './ChatInputBar';
 import { LiveMeetChatViewModel } from './LiveMeetChatViewModel';

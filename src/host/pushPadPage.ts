@@ -1,9 +1,9 @@
-import type { JsonObject } from '../../api/records/record';
-import { clock } from '../../core/clock';
-import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
-import type { Page } from '../../core/navigation';
-import { application } from '../../host/channels';
-import { openOverHostApp } from '../../host/hostScreen';
+import type { JsonObject } from '../api/records/record';
+import { clock } from '../core/clock';
+import { ignoreWhileBusy } from '../core/ignoreWhileBusy';
+import type { Page } from '../core/navigation';
+import { application } from './channels';
+import { openOverHostApp } from './hostScreen';
 
 const BACK_DELAY_MS = 200;
 let openPages = 0;
