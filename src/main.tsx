@@ -24,7 +24,9 @@ async function main() {
   await startUp(browser?.store ?? localStorage);
   navigation.replaceAll((await hostConsole?.applyParameters()) ? '/bottomTabbar' : '/init');
   effect(() => {
-    const isFirstPageReady = navigation.pages.value.some(({ overlay, view }) => !overlay && view.value);
+    const isFirstPageReady = navigation.pages.value.some(
+      ({ options, view }) => !options.overlay && view.value,
+    );
     if (isFirstPageReady) document.getElementById('launch')?.remove();
   });
   methodChannelManager.start(() =>

@@ -31,7 +31,7 @@ type Transition = 'none' | 'up' | 'right' | 'panel';
 
 interface PageOptions {
   /**
-   * The animation when the page opens. `panel` comes from the right on a pad or a TV, and from the bottom on a phone.
+   * The animation when the page opens, by default `right`. `panel` comes from the right on a pad or a TV, and from the bottom on a phone.
    */
   transition?: Transition;
   /** The page behind it stays visible. */
@@ -93,12 +93,7 @@ export class Page<Name extends string = string> {
   constructor(
     readonly name: Name,
     readonly args: ArgsOf<Name>,
-    readonly transition: Transition,
-    readonly overlay: boolean,
-    readonly isBlack = false,
-    readonly isCall = false,
-    readonly isCaptured = false,
-    readonly isForm = false,
+    readonly options: PageOptions = {},
   ) {}
 
   /** Closes this page. Does nothing if it is closed already, or if it is the only page. */
@@ -142,21 +137,15 @@ async function showView(page: Page, load: Route['load']) {
   }
 }
 
+const isCall = ({ options }: Page) => options.isCall === true;
+
 function push<Name extends string>(
-  { name, load, transition = 'right', overlay = false, isBlack, isCall, isCaptured, isForm }: Route,
+  route: Route,
   args: unknown,
-  insert = (page: Page) => [...stack.value, page].sort((one, other) => +one.isCall - +other.isCall),
+  insert = (page: Page) => [...stack.value, page].sort((one, other) => +isCall(one) - +isCall(other)),
 ) {
-  const page = new Page<Name>(
-    name as Name,
-    args as ArgsOf<Name>,
-    transition,
-    overlay,
-    isBlack,
-    isCall,
-    isCaptured,
-    isForm,
-  );
+  const { name, load } = route;
+  const page = new Page<Name>(name as Name, args as ArgsOf<Name>, route);
   page.view.value = loadedViews.get(load) as PageView<Name> | undefined;
   stack.value = insert(page as Page);
   if (!page.view.value) showView(page as Page, load);
@@ -253,7 +242,7 @@ export const navigation = {
   popUntil(name: string) {
     const index = stack.value.map((page) => page.name).lastIndexOf(name);
     if (index < 0) return;
-    const above = stack.value.slice(index + 1).filter(({ isCall }) => !isCall);
+    const above = stack.value.slice(index + 1).filter((page) => !isCall(page));
     for (const page of above.reverse()) page.close();
   },
 

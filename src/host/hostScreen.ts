@@ -43,7 +43,8 @@ export async function openOverHostApp(
   const before = navigation.pages.value;
   const result = navigation.openForHost(name, args);
   const page = navigation.pages.value.find((one) => !before.includes(one));
-  const isOverHostApp = hasHostApp && !session.meetingToken && (page?.overlay || notifyHostApp !== undefined);
+  const isOverHostApp =
+    hasHostApp && !session.meetingToken && (page?.options.overlay || notifyHostApp !== undefined);
   if (!page || !isOverHostApp) return result.finally(notifyHostApp);
 
   pagesOverHostApp.value = [...pagesOverHostApp.value, page];

@@ -14,8 +14,8 @@ const THEME_DELAY_MS = 250;
  * Whether the page behind the system's bars is black. A panel doesn't count, because the page behind it stays visible.
  */
 const isPageBlack = computed(() => {
-  const isBehindBars = ({ overlay, isBlack, view }: Page) => view.value && (isBlack || !overlay);
-  return navigation.pages.value.filter(isBehindBars).pop()?.isBlack ?? false;
+  const isBehindBars = ({ options, view }: Page) => view.value && (options.isBlack || !options.overlay);
+  return navigation.pages.value.filter(isBehindBars).pop()?.options.isBlack ?? false;
 });
 
 /** Follows the theme of the system, or sets one. */

@@ -20,7 +20,7 @@ test('allows another code after a minute, or at once if sending failed', async (
   const reply = { result: 0 };
   vi.stubGlobal('fetch', async () => ({ status: 200, text: async () => JSON.stringify(reply) }));
   const args = { telKey: '13800000001', typeKey: 'MessageCodeLogin' } as const;
-  const page = new Page('/inputCodePage', args, 'right', false);
+  const page = new Page('/inputCodePage', args);
   const vm = new InputCodePageViewModel(page);
   expect(vm.subTitle.value).toBe('短信验证码将发送至');
 
@@ -56,7 +56,7 @@ test.each([
     tokens.push(JSON.parse(body).validate);
   });
   const args = { telKey: '13800000001', typeKey: 'MessageCodeLogin' } as const;
-  await new InputCodePageViewModel(new Page('/inputCodePage', args, 'right', false)).clickGetVCode();
+  await new InputCodePageViewModel(new Page('/inputCodePage', args)).clickGetVCode();
   expect(tokens).toEqual(sent);
 });
 
@@ -66,7 +66,7 @@ test('shows a new captcha if the host app has not responded to the first one aft
   const show = vi.spyOn(hostChannel('captcha'), 'call').mockReturnValue(new Promise(() => {}));
   show.mockClear();
   const args = { telKey: '13800000001', typeKey: 'MessageCodeLogin' } as const;
-  const vm = new InputCodePageViewModel(new Page('/inputCodePage', args, 'right', false));
+  const vm = new InputCodePageViewModel(new Page('/inputCodePage', args));
   vm.clickGetVCode();
   vm.clickGetVCode();
   expect(show).toHaveBeenCalledTimes(1);
@@ -81,7 +81,7 @@ test('submits a code once if the button is pressed twice, and keeps the button e
   const fetch = vi.fn(async () => ({ status: 200, text: async () => '{"result":702502}' }));
   vi.stubGlobal('fetch', fetch);
   const args = { telKey: '13800000001', typeKey: 'MessageCodeLogin' } as const;
-  const vm = new InputCodePageViewModel(new Page('/inputCodePage', args, 'right', false));
+  const vm = new InputCodePageViewModel(new Page('/inputCodePage', args));
   vm.code.value = '1111';
   vm.clickMainBtnAction();
   vm.clickMainBtnAction();

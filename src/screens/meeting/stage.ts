@@ -82,7 +82,7 @@ function closeMeeting() {
     navigation.popUntil(meetingPage.name);
     meetingPage.close();
   }
-  if (!navigation.pages.peek().some(({ isForm }) => isForm)) navigation.popUntil('/bottomTabbar');
+  if (!navigation.pages.peek().some(({ options }) => options.isForm)) navigation.popUntil('/bottomTabbar');
 }
 
 async function handleEnd({ why, message, timedOut }: Over) {

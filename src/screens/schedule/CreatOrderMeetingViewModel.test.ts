@@ -19,7 +19,7 @@ afterEach(() => {
 });
 
 const modelOf = (args?: ArgsOf<'/CreatOrderMeeting'>) =>
-  new CreatOrderMeetingViewModel(new Page('/CreatOrderMeeting', args, 'up', false));
+  new CreatOrderMeetingViewModel(new Page('/CreatOrderMeeting', args));
 const edit = (orderModel: OrderModel, canCycle = true) => modelOf({ orderModel, canCycle });
 
 test('a new meeting lasts 30 minutes and has the personal meeting number', () => {
@@ -82,7 +82,7 @@ test('a meeting that is changed alone leaves its series', () => {
 
 test('saves nothing if the user discards the changes while the latest version is loading', async () => {
   AppConfig.api = 'http://localhost';
-  const page = new Page('/CreatOrderMeeting', { orderModel: given, canCycle: true }, 'up', false);
+  const page = new Page('/CreatOrderMeeting', { orderModel: given, canCycle: true });
   const closing = new AbortController();
   const fetch = vi.fn(async () => {
     closing.abort();

@@ -22,11 +22,11 @@ function StackPage({ page, isCovered, isHidden }: Props) {
     if (isLoaded) page.markRendered();
   }, [page, isLoaded]);
   // The previous page stays visible while this one is loading.
-  const background = page.overlay || !isLoaded ? styles.overlay : '';
-  const transition = isLoaded && !hasOpened ? styles[page.transition] : '';
+  const background = page.options.overlay || !isLoaded ? styles.overlay : '';
+  const transition = isLoaded && !hasOpened ? styles[page.options.transition ?? 'right'] : '';
   return (
     <Scope
-      class={`${styles.page} ${background} ${transition} ${page.isCaptured ? styles.captured : ''}`}
+      class={`${styles.page} ${background} ${transition} ${page.options.isCaptured ? styles.captured : ''}`}
       hidden={isHidden}
       aria-hidden={isCovered}
       aria-busy={!isLoaded}
@@ -54,9 +54,9 @@ function StackPage({ page, isCovered, isHidden }: Props) {
  */
 export function PageStack() {
   const pages = navigation.pages.value;
-  const lastOpaque = pages.map((page) => page.overlay).lastIndexOf(false);
+  const lastOpaque = pages.map((page) => !page.options.overlay).lastIndexOf(true);
   const lastOpaqueLoaded = pages
-    .map((page) => !page.overlay && page.view.value !== undefined)
+    .map((page) => !page.options.overlay && page.view.value !== undefined)
     .lastIndexOf(true);
   const isTransparent = hiddenPageCount.value > 0 && lastOpaqueLoaded < hiddenPageCount.value;
   useLayoutEffect(() => void document.body.toggleAttribute('data-clear', isTransparent), [isTransparent]);

@@ -49,7 +49,7 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
 const isBesidePanel = computed(() => {
   const pages = navigation.pages.value;
   const pagesFromRoom = pages.slice(pages.findIndex(({ name }) => name === '/InMeeting'));
-  return isPad.value && pagesFromRoom.some(({ transition }) => transition === 'panel');
+  return isPad.value && pagesFromRoom.some(({ options }) => options.transition === 'panel');
 });
 
 export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {

@@ -30,7 +30,7 @@ function openBoard() {
       return requests.length === 1 ? failed({ result: '1', msg: '' }) : ok({ result: 0 });
     },
   });
-  const board = new PresenterBoard(meeting, new Page('/ShareWhiteboardPage', '2', 'none', false));
+  const board = new PresenterBoard(meeting, new Page('/ShareWhiteboardPage', '2'));
   const calls: string[] = [];
   board.page.call = (name, text) => {
     if (name !== 'frame') calls.push(`${name} ${text}`);
