@@ -162,6 +162,7 @@ export class UserDefault {
       this.pushToken,
       this.deviceType,
       this.androidCBrand,
+      this.localCalendar, // otherwise the calendar would keep the entries of changed and cancelled meetings
     ];
     batch(() => {
       for (const setting of this.#all) if (!kept.includes(setting)) setting.clear();
