@@ -1,6 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { onAbort } from '../../core/abortSignals';
+import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
 import { recordingUrl } from '../../platform/protectedFiles';
 
@@ -50,6 +51,9 @@ const INITIAL_STATE: PlayerState = {
   hasFailed: false,
 };
 
+/** A download without new data for this time is started again. */
+const STALL_TIMEOUT_MS = 10_000;
+
 /** The recording that was started last. */
 let current: HTMLMediaElement | undefined;
 
@@ -89,6 +93,20 @@ export function usePlayer<Media extends HTMLMediaElement>(path: string) {
     for (const event of EVENTS)
       media.addEventListener(event, updateState, { signal: abortController.signal });
     media.addEventListener('play', () => pauseOthers(media), { signal: abortController.signal });
+    // the connection may be dead without an error, and browsers wait for it without a limit
+    let stopTimer = () => {};
+    const reload = () => {
+      const { paused } = media;
+      load();
+      if (!paused) void media.play().catch(() => {});
+    };
+    const watch = () => {
+      stopTimer();
+      if (readState(media).isWaiting)
+        stopTimer = clock.after(STALL_TIMEOUT_MS, reload, abortController.signal);
+    };
+    for (const event of ['loadstart', 'progress', 'waiting', 'canplay', 'suspend'])
+      media.addEventListener(event, watch, { signal: abortController.signal });
     pauseWhenHidden(media, abortController.signal);
     load();
     return () => {
