@@ -1,6 +1,7 @@
 import { computed, signal } from '@preact/signals';
+import { HistoryDetailModel } from '../../api/records/history';
 import { fieldsOf, sparseRecord, string, type TypeOf, tryRead } from '../../api/records/record';
-import type { SignInMemberListModel } from '../../api/records/rollCall';
+import { SignInMemberListModel } from '../../api/records/rollCall';
 import { querySignInMemberList, stopSignIn } from '../../api/rollCall';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
@@ -19,10 +20,15 @@ const RollCall = sparseRecord(fieldsOf(string, 'signinid', 'isLive', 'signInDidE
 
 /** The people who answered a roll call, of a past meeting or of the meeting that the host app runs. */
 export class HistoryMeetSignInListViewModel {
+  /** The past meeting. `undefined` for a meeting that the host app runs. */
+  readonly meeting: HistoryDetailModel | undefined;
   readonly order = signal<Order>('最旧到最新');
   readonly #rollCall = signal<TypeOf<typeof RollCall> | undefined>(undefined);
   readonly list = new PagedList<Respondent, SignInMemberListModel>({
-    load: async () => (this.#id ? querySignInMemberList(this.#id) : ok(this.page.args?.signInData ?? {})),
+    load: async () =>
+      this.#id
+        ? querySignInMemberList(this.#id)
+        : ok(tryRead(SignInMemberListModel, this.page.args?.signInData) ?? {}),
     rowsOf: ({ data }) => allRespondents(data ?? {}),
     pagesOf: () => 1,
     keyOf,
@@ -39,6 +45,7 @@ export class HistoryMeetSignInListViewModel {
   readonly stopSignIn: () => Promise<void>;
 
   constructor(private readonly page: Page<'/HistoryMeetSignInList'>) {
+    this.meeting = tryRead(HistoryDetailModel, page.args?.meetData);
     const stop = request(page, stopSignIn, (_, { signinid }) => {
       // the host app may show another roll call by now
       if (signinid === this.#id) this.#rollCall.value = { ...this.#rollCall.value, signInDidEnd: '1' };
@@ -47,11 +54,6 @@ export class HistoryMeetSignInListViewModel {
     this.stopSignIn = () => stop({ confid: this.#rollCall.value?.confid ?? '', signinid: this.#id });
     if (this.meeting) void this.list.reload();
     else methodChannelManager.handle({ initSigninMemberList: this.initSigninMemberList }, page.signal);
-  }
-
-  /** The past meeting. `undefined` for a meeting that the host app runs. */
-  get meeting() {
-    return this.page.args?.meetData;
   }
 
   get #id() {
