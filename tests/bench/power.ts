@@ -142,6 +142,17 @@ export async function bench(): Promise<Figure[]> {
   const bare = await openBare(bareBrowser, viewer);
   const room = await openRoom(roomBrowser, service.url);
 
+  // every meeting shows a clock, and the frame that it needs each second counts on an idle machine
+  await bare.evaluate(() => {
+    const clock = document.createElement('time');
+    clock.style.cssText = 'position: fixed; z-index: 1; top: 50px; left: 50%; color: white';
+    document.body.style.background = 'black';
+    document.body.append(clock);
+    setInterval(() => {
+      clock.textContent = new Date().toLocaleTimeString();
+    }, 1000);
+  });
+
   /** Measures both pages at the same time, because other programs on the machine affect both. */
   const compare = async (name: string): Promise<Figure> => {
     await room.waitForTimeout(SETTLE_MS);

@@ -105,7 +105,7 @@ async function frameTimes(browser: Browser, url: string): Promise<Figure[]> {
   }
   return [
     { name: `opening a room with ${MEMBER_COUNT} members`, value: `${opened.toFixed(0)} ms` },
-    { name: 'tasks of more than 50 ms while it opens', value: tasks.join(', ') || 'none' },
+    { name: 'durations of tasks above 50 ms while it opens, in ms', value: tasks.join(', ') || 'none' },
     frameTimeFigure('speaker view', speaker),
     frameTimeFigure('turning pages of the gallery', await turning),
   ];
