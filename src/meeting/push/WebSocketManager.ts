@@ -4,6 +4,7 @@ import type { CreateMeetSucModel } from '../../api/records/meeting';
 import { AppConfig } from '../../core/AppConfig';
 import { Attempts, anySignal, onAbort } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
+import { closeWebSocket } from '../../core/closeWebSocket';
 import { EventBus } from '../../core/EventBus';
 import { Events } from '../../core/Events';
 import { logger } from '../../core/log';
@@ -228,11 +229,7 @@ class PushSocket {
 
   close() {
     this.#cancelTimeout();
-    const socket = this.#socket;
-    socket.onopen = socket.onmessage = socket.onclose = null;
-    // Chromium may close a connecting socket with the status code of a page that the user has left
-    if (socket.readyState === WebSocket.CONNECTING) socket.onopen = () => socket.close();
-    else socket.close();
+    closeWebSocket(this.#socket);
   }
 }
 
