@@ -11,8 +11,11 @@ interface Props {
   label: string;
   items: readonly string[];
   index: number;
-  /** The parent component accepts the item by passing its `index`. Otherwise, the wheel turns back. */
-  onChange: (index: number) => void;
+  /**
+   * The parent component accepts the item by passing its `index`. Otherwise, the wheel turns back. `isByKey` is true if
+   * the user has pressed a key, which turns the wheel by one item.
+   */
+  onChange: (index: number, isByKey: boolean) => void;
   /** By touch and mouse, the first item follows the last one. */
   loops?: boolean;
   /** Shown beside the chosen item, for example 小时. */
@@ -49,7 +52,7 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
     return () => stopTimer.current();
   }, [position, height, stops.value]);
 
-  const choose = (next: number) => next !== index && onChange(next);
+  const choose = (next: number, isByKey = false) => next !== index && onChange(next, isByKey);
   const onStop = () => {
     if (!wheel.current) return;
     const at = Math.round(wheel.current.scrollTop / height);
@@ -77,7 +80,7 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
     const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
     if (!step) return;
     event.preventDefault();
-    if (items[index + step]) choose(index + step);
+    if (items[index + step]) choose(index + step, true);
     // Waits until the wheel has been rendered again. If `index` is the same as before, there is no further item.
     queueMicrotask(() => {
       if (currentIndex.current === index && !event.repeat) moveFocus(step < 0 ? 'up' : 'down');

@@ -1,15 +1,16 @@
 import type { Signal } from '@preact/signals';
-import { useState } from 'preact/hooks';
+import { useRef, useState } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { daysInMonth } from '../../core/dates';
 import { Wheel, Wheels } from '../moving/Wheel';
 import { showPicker } from './picker';
-import { changePart, partsOf } from './startTimes';
+import { partsOf, turnWheel } from './startTimes';
 
 const YEARS_AHEAD = 100;
 
 function EditTimeSelectTool({ chosen }: { chosen: Signal<Date> }) {
   const parts = partsOf(chosen.value);
+  const chosenParts = useRef<number[]>([...parts]);
   const [thisYear] = useState(new Date(clock.now()).getFullYear());
   const [firstYear] = useState(Math.min(thisYear, parts[0]));
   const wheels: [unit: string, first: number, last: number][] = [
@@ -27,8 +28,11 @@ function EditTimeSelectTool({ chosen }: { chosen: Signal<Date> }) {
           label={unit}
           items={Array.from({ length: last - first + 1 }, (_, at) => `${first + at}${unit}`)}
           index={(parts[part] as number) - first}
-          onChange={(index) => {
-            chosen.value = changePart(chosen.value, part, first + index, clock.now());
+          onChange={(index, isByKey) => {
+            chosenParts.current[part] = first + index;
+            chosen.value = turnWheel(chosen.value, chosenParts.current, part, clock.now());
+            // a key that finds no further item moves the focus, so it doesn't choose anything
+            if (isByKey) chosenParts.current = [...partsOf(chosen.value)];
           }}
         />
       ))}

@@ -1,64 +1,31 @@
 import { expect, test } from 'vitest';
-import { formatToTime1 } from '../../core/dates';
-import { changePart, firstAllowedStart, isAllowedStart, partsOf, toHour12, toHour24 } from './startTimes';
+import { formatToNormal2, formatToTime1 } from '../../core/dates';
+import { firstAllowedStart, isAllowedStart, partsOf, toHour12, toHour24, turnWheel } from './startTimes';
 
-const [YEAR, MONTH, DAY, HOUR, MINUTE] = [0, 1, 2, 3, 4];
 const at = (text: string) => new Date(text.replace(' ', 'T'));
+const WHEELS = '年月日时分';
 
 test.each([
-  ['changes one part', '2026-03-05 10:07', '2026-03-06 09:00', HOUR, 8, '2026-03-06 08:00'],
-  [
-    'uses the last day of a shorter month',
-    '2026-01-01 08:00',
-    '2026-01-31 09:00',
-    MONTH,
-    2,
-    '2026-02-28 09:00',
-  ],
-  [
-    'keeps 28 February in a leap year',
-    '2026-01-01 08:00',
-    '2027-02-28 09:00',
-    YEAR,
-    2028,
-    '2028-02-28 09:00',
-  ],
-  [
-    'replaces 29 February in other years',
-    '2026-01-01 08:00',
-    '2028-02-29 09:00',
-    YEAR,
-    2029,
-    '2029-02-28 09:00',
-  ],
-  [
-    'returns the earliest start instead of an earlier date',
-    '2026-03-05 10:07',
-    '2026-03-05 11:20',
-    HOUR,
-    10,
-    '2026-03-05 10:37',
-  ],
-  ['accepts the earliest start', '2026-03-05 10:07', '2026-03-05 10:50', MINUTE, 37, '2026-03-05 10:37'],
-  [
-    'returns an earliest start after midnight',
-    '2026-03-05 23:50',
-    '2026-03-06 23:55',
-    DAY,
-    5,
-    '2026-03-06 00:20',
-  ],
-  [
-    'returns an earliest start in the next year',
-    '2026-12-31 23:50',
-    '2027-01-01 09:00',
-    YEAR,
-    2026,
-    '2027-01-01 00:20',
-  ],
-])('changePart %s', (_, now, before, part, value, after) => {
+  ['change one part', '2026-03-05 10:07', '2026-03-06 09:00', '8时', '2026/03/06 08:00'],
+  ['show the last day of a shorter month', '2026-01-01 08:00', '2026-01-31 09:00', '2月', '2026/02/28 09:00'],
+  ['return to the chosen day', '2026-01-01 08:00', '2026-01-31 09:00', '2月 3月', '2026/03/31 09:00'],
+  ['keep 28 February', '2026-01-01 08:00', '2027-02-28 09:00', '2028年', '2028/02/28 09:00'],
+  ['replace 29 February', '2026-01-01 08:00', '2028-02-29 09:00', '2029年', '2029/02/28 09:00'],
+  ['show the earliest start', '2026-03-05 10:07', '2026-03-05 11:20', '10时', '2026/03/05 10:37'],
+  ['accept the earliest start', '2026-03-05 10:07', '2026-03-05 10:50', '37分', '2026/03/05 10:37'],
+  ['show a start after midnight', '2026-03-05 23:50', '2026-03-06 23:55', '5日', '2026/03/06 00:20'],
+  ['show a start in the next year', '2026-12-31 23:50', '2027-01-01 09:00', '2026年', '2027/01/01 00:20'],
+  ['apply a past time tomorrow', '2026-03-05 17:36', '2026-03-05 18:21', '8时 0分 6日', '2026/03/06 08:00'],
+  ['change the earliest start', '2026-03-05 17:36', '2026-03-05 18:21', '8时 30分', '2026/03/05 18:30'],
+])('the wheels %s', (_, now, before, turns, after) => {
   const nowAndSeconds = at(now).getTime() + 20_000;
-  expect(partsOf(changePart(at(before), part, value, nowAndSeconds))).toEqual(partsOf(at(after)));
+  const chosen: number[] = [...partsOf(at(before))];
+  const shown = turns.split(' ').reduce((date, turn) => {
+    const part = WHEELS.indexOf(turn.slice(-1));
+    chosen[part] = Number.parseInt(turn, 10);
+    return turnWheel(date, chosen, part, nowAndSeconds);
+  }, at(before));
+  expect(formatToNormal2(shown)).toBe(after);
 });
 
 test.each([

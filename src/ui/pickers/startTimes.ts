@@ -15,15 +15,19 @@ export function earliestStart(now: number): Date {
 }
 
 /**
- * Changes one part of a date. `part` is its index in `partsOf`. A day that the month doesn't have becomes its last day, and a
- * date that is too early becomes the earliest one.
+ * Returns the date that five wheels show after the wheel `part` was turned. `chosen` has what the user has last chosen on each
+ * wheel. A day that the month doesn't have becomes its last day, and a date that is too early becomes the earliest one.
+ *
+ * The wheels to the right return to the user's choice as soon as it is possible. Example: in the evening, the user
+ * chooses 8:00 and then tomorrow. After the first choice, the wheels show the earliest start, and then 8:00.
  */
-export function changePart(date: Date, part: number, value: number, now: number): Date {
-  const parts: number[] = [...partsOf(date)];
-  parts[part] = value;
-  const [year = 0, month = 1, day = 1, hour, minute] = parts;
-  const changed = new Date(year, month - 1, Math.min(day, daysInMonth(year, month)), hour, minute);
-  return changed < earliestStart(now) ? earliestStart(now) : changed;
+export function turnWheel(shown: Date, chosen: readonly number[], part: number, now: number): Date {
+  const before = partsOf(shown);
+  const [year = 0, month = 1, day = 1, hour, minute] = chosen.map((value, at) =>
+    at < part ? (before[at] as number) : value,
+  );
+  const date = new Date(year, month - 1, Math.min(day, daysInMonth(year, month)), hour, minute);
+  return date < earliestStart(now) ? earliestStart(now) : date;
 }
 
 /** Whether a date is more than half an hour ahead. Seconds count, because the host app checks them as well. */
