@@ -78,7 +78,7 @@ export const getVerificationCode = operation(
 export const checkVerificationCode = operation(
   ({ tel, code }: ByCode) =>
     get('/sso/v1/auth/randomcodes', { filter: JSON.stringify({ and: [{ utel: tel }, { code }] }) }),
-  { read: (reply) => allItems(anyValue, [])(reply).length > 0 },
+  { read: (reply) => allItems(anyValue)(reply).length > 0 },
 );
 
 /** Changes the phone number that the user signs in with. */

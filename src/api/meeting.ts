@@ -4,7 +4,7 @@ import { BAD_REPLY, WRONG_INPUT } from './failures';
 import { operation, rawOperation, requireArguments } from './operation';
 import { type CloudRecord, CreateMeetModel, CreateMeetSucModel, type Settings } from './records/meeting';
 import { MemberList } from './records/member';
-import { type JsonObject, object, validItemsOf } from './records/record';
+import { type JsonObject, listOf, object } from './records/record';
 import { firstItem, firstItemString, isTokenRejected, parseReply } from './reply';
 import { get, path, post, put } from './transport';
 
@@ -139,7 +139,7 @@ export const httpGetMeetingLoseMessage = rawOperation(
   },
   (body) =>
     parseReply(body, ({ data }) =>
-      validItemsOf(object)
+      listOf(object)
         .read(Array.isArray(data) ? data : [])
         .flatMap(({ content }) => content ?? []),
     ),

@@ -44,7 +44,7 @@ export const getMeetingRecordContent = operation(
       pageindex: '1',
       rowcount: '1000',
     }),
-  { read: allItems(RecordFileModel, []) },
+  { read: allItems(RecordFileModel) },
 );
 
 /** Publishes the minutes of a meeting. */

@@ -47,11 +47,11 @@ export const firstItemString =
     return string.read(row[key]);
   };
 
-/** Reads every element of `data`. Without `whenNone`, a response without `data` is unreadable. */
+/** Reads every element of `data`. Some services leave it out, or send null, if there is none. */
 export const allItems =
-  <T>(schema: Schema<T>, whenNone?: []) =>
+  <T>(schema: Schema<T>) =>
   ({ data }: Envelope): T[] =>
-    listOf(schema).read(data ?? whenNone);
+    listOf(schema).read(data ?? []);
 
 export const hasSucceeded = ({ status }: Reply) => status >= 200 && status < 300;
 

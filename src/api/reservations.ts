@@ -23,12 +23,12 @@ export const httpGetCycleMeetList = operation(
       page_size: 10,
       page_index: page,
     }),
-  { read: allItems(OrderModel, []) },
+  { read: allItems(OrderModel) },
 );
 
 /** Loads the running meetings of which the user is a member. */
 export const httpGetRunningMeeting = operation(() => get('/cc/v1/conferences/participants/runing-conf'), {
-  read: allItems(CreateMeetModel, []),
+  read: allItems(CreateMeetModel),
 });
 
 export const httpCreateOrderMeeting = operation(

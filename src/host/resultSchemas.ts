@@ -7,7 +7,6 @@ import {
   type Schema,
   sparseRecord,
   string,
-  validItemsOf,
 } from '../api/records/record';
 import type { HostChannels } from './protocol';
 
@@ -51,7 +50,7 @@ export const resultSchemas: { [Name in keyof HostChannels]: ResultSchemas<HostCh
   cookies: {},
   files: { getExternalStorageDirectory: string },
   contacts: {
-    getContacts: validItemsOf(sparseRecord({ name: required(string), phones: required(listOf(string)) })),
+    getContacts: listOf(sparseRecord({ name: required(string), phones: required(listOf(string)) })),
   },
   clipboard: { getText: string },
   orientation: {},

@@ -4,17 +4,17 @@ import {
   displayName,
   fieldsOf,
   integer,
+  listOf,
   record,
   type Schema,
   string,
   type TypeOf,
-  validItemsOf,
 } from './record';
 
 const pageOf = <T>(row: Schema<T>) =>
   record({
     result: integer,
-    data: validItemsOf(row),
+    data: listOf(row),
     ...fieldsOf(integer, 'pageindex', 'rowcount', 'totalelements', 'totalpages'),
   });
 

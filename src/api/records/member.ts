@@ -2,12 +2,12 @@ import {
   displayName,
   fieldsOf,
   integer,
+  listOf,
   record,
   required,
   sparseRecord,
   string,
   type TypeOf,
-  validItemsOf,
 } from './record';
 
 export enum Role {
@@ -65,7 +65,7 @@ export type MemberDataModel = TypeOf<typeof MemberDataModel>;
 /** The members of a meeting. `mem_seq` is the sequence number of the last push message that the list includes. */
 export const MemberList = record({
   mem_seq: integer,
-  memlist: required(validItemsOf(MemberDataModel)),
+  memlist: required(listOf(MemberDataModel)),
 });
 export type MemberList = TypeOf<typeof MemberList>;
 

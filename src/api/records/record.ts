@@ -53,20 +53,21 @@ export const anyValue = primitive<unknown>('anything', () => true);
 /** An array whose elements are neither checked nor converted. */
 export const anyArray = primitive<unknown[]>('an array', Array.isArray);
 
+/**
+ * An array without its invalid elements, so that one of them doesn't hide the others. If all are invalid, the array is
+ * invalid, because it would look empty.
+ */
 export const listOf = <T>(schema: Schema<T>): Schema<T[]> => ({
-  read: (json) => anyArray.read(json).map((item) => schema.read(item)),
+  read(json) {
+    const items = anyArray.read(json);
+    const read = items.map((item) => tryRead(schema, item));
+    const valid = read.filter((item) => item !== undefined);
+    const invalidCount = items.length - valid.length;
+    if (invalidCount && !valid.length) throw new InvalidValueError('no element of a list is valid');
+    if (invalidCount) logger('Records').warning(`skipped ${invalidCount} invalid elements of a list`);
+    return valid;
+  },
   write: (items) => items.map((item) => schema.write(item)),
-});
-
-/** Like `listOf`, but skips invalid elements, so that one of them doesn't make the whole list invalid. */
-export const validItemsOf = <T>(schema: Schema<T>): Schema<T[]> => ({
-  ...listOf(schema),
-  read: (json) =>
-    anyArray.read(json).flatMap((item, at) => {
-      const read = tryRead(schema, item);
-      if (read === undefined) logger('Records').warning(`skipped the invalid element ${at} of a list`);
-      return read ?? [];
-    }),
 });
 
 /** Assigns one type to several keys. Example: `fieldsOf(string, 'id', 'theme')`. */

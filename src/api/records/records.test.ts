@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { AccountModel, LoginDataModel } from './account';
-import { HistoryDetailModel, MeetHistoryModel } from './history';
+import { HistoryDetailModel, MeetHistoryModel, MeetingHistoryResultModel } from './history';
 import { MeetingDataModel } from './hostMeeting';
 import { CreateMeetModel, CreateMeetSucModel } from './meeting';
 import { ChatDataModel, MemberDataModel } from './member';
@@ -63,8 +63,13 @@ test.each([
   ['a fraction instead of an integer', OrderModel, { duration: 1.5 }],
   ['a string instead of a boolean', HistoryDetailModel, { isCommon: '1' }],
   ['an array instead of an object', SignInMemberListModel, { data: [] }],
-  ['null in a list of objects', OrderMeetRequestModel, { data: [null] }],
+  ['a list with only invalid elements', OrderMeetRequestModel, { data: [null] }],
   ['an absent required field', MeetingDataModel, { spnumber: [{ country: '中国' }] }],
 ] as [string, Schema<unknown>, unknown][])('rejects %s', (_, schema, json) => {
   expect(() => schema.read(json)).toThrow(InvalidValueError);
+});
+
+test('skips the invalid elements of a list', () => {
+  const history = { data: [{ theme: 5 }, null, { theme: '周会' }] };
+  expect(MeetingHistoryResultModel.read(history)).toEqual({ data: [{ theme: '周会' }] });
 });

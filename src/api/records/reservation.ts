@@ -8,7 +8,6 @@ import {
   sparseRecord,
   string,
   type TypeOf,
-  validItemsOf,
   withDefault,
 } from './record';
 
@@ -55,7 +54,7 @@ export const OrderModel = sparseRecord({
 export type OrderModel = TypeOf<typeof OrderModel>;
 
 /** The scheduled meetings of one day. */
-export const OrderMeetDateModel = record({ date: string, list: validItemsOf(OrderModel) });
+export const OrderMeetDateModel = record({ date: string, list: listOf(OrderModel) });
 export type OrderMeetDateModel = TypeOf<typeof OrderMeetDateModel>;
 
 export const Page = record(fieldsOf(integer, 'page_index', 'page_size', 'page_count', 'page_total'));

@@ -3,12 +3,12 @@ import { ChatDataModel, MemberDataModel } from '../../api/records/member';
 import {
   fieldsOf,
   integer,
+  listOf,
   object,
   record,
   string,
   type TypeOf,
   tryRead,
-  validItemsOf,
 } from '../../api/records/record';
 import { logger } from '../../core/log';
 
@@ -23,8 +23,8 @@ export type MessageDataModel = TypeOf<typeof MessageDataModel>;
 
 export const Payload = record({
   data: string,
-  memlist: validItemsOf(MemberDataModel),
-  chat_msgs: validItemsOf(ChatDataModel),
+  memlist: listOf(MemberDataModel),
+  chat_msgs: listOf(ChatDataModel),
   settings: Settings,
   conf: CreateMeetModel,
   mem: MemberDataModel,

@@ -2,12 +2,12 @@ import { signal } from '@preact/signals';
 import { type ChatDataModel, LiveChatModel } from '../../../api/records/member';
 import {
   fieldsOf,
+  listOf,
   required,
   sparseRecord,
   string,
   type TypeOf,
   tryRead,
-  validItemsOf,
 } from '../../../api/records/record';
 import { parseReply } from '../../../api/reply';
 import { sendLiveChatMessage } from '../../../api/webinar';
@@ -63,7 +63,7 @@ export class LiveMeetChatViewModel {
     this.self.value = chat;
     this.#restoreDraft(chat.meetingid);
     this.changeChatScope(chat.chatScope);
-    const earlier = tryRead(validItemsOf(LiveChatModel), readJson(chat.liveChatData));
+    const earlier = tryRead(listOf(LiveChatModel), readJson(chat.liveChatData));
     this.messages.value = (earlier ?? []).map(asMessage);
   };
 
