@@ -1,6 +1,6 @@
 import { md5 } from 'js-md5';
 import { AppConfig } from '../core/AppConfig';
-import { clock } from '../core/clock';
+import { RecentlySaved } from '../core/RecentlySaved';
 import { failed } from '../core/result';
 import { isTv } from '../core/screen';
 import { session } from '../core/session';
@@ -147,17 +147,14 @@ const updateUser = operation(
   { read: readUser },
 );
 
-/** The service may return a profile that is older by this time. */
-const MAX_PROFILE_DELAY_MS = 30_000;
-/** When the user last saved the profile on this device. */
-let savedAt = Number.NEGATIVE_INFINITY;
+const savedFields = new RecentlySaved<LoginDataModel>();
 
 /** Changes fields of the profile and stores the returned profile. The other fields stay as they are. */
 export async function updateUserInfo(changes: LoginDataModel): Promise<Outcome<LoginDataModel>> {
   const user = await updateUser(changes);
   if (user.ok) {
+    savedFields.add(changes);
     saveUser(user.value);
-    savedAt = clock.elapsed();
   }
   return user;
 }
@@ -168,7 +165,6 @@ export async function updateUserInfo(changes: LoginDataModel): Promise<Outcome<L
  */
 export async function loadProfile() {
   const user = await updateUser({});
-  if (clock.elapsed() - savedAt < MAX_PROFILE_DELAY_MS) return;
   // every user has a name, so an empty one means that this service returns only the fields of the request
-  if (user.ok && user.value.username !== '') saveUser(user.value);
+  if (user.ok && user.value.username !== '') saveUser(Object.assign(user.value, ...savedFields.values));
 }

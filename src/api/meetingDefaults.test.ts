@@ -59,8 +59,7 @@ test('a slow response with an old value doesn’t replace a saved one', async ()
   vi.spyOn(AppConfig, 'api', 'get').mockReturnValue('http://localhost');
   vi.spyOn(globalThis, 'fetch')
     .mockReturnValueOnce(slowResponse)
-    .mockResolvedValueOnce(Response.json({ result: 0 }))
-    .mockResolvedValueOnce(list('0'));
+    .mockResolvedValueOnce(Response.json({ result: 0 }));
   const loading = updateSetModels();
   await saveDefault(joinMeetOpenVideo(), '0');
   respond(list('1'));

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { AppConfig } from '../core/AppConfig';
-import { clock } from '../core/clock';
+import { RecentlySaved } from '../core/RecentlySaved';
 import { userDefault } from '../core/UserDefault';
 import { accountId } from './accountId';
 import { httpGetMeetSettingUI, httpUpdateMeetSettingUI } from './configuration';
@@ -12,37 +12,27 @@ import { ConferenceType, type CreateMeetModel } from './records/meeting';
 /** The user's default settings, as they were last loaded. */
 export const setModels = signal<MeetSetUiModel[]>([]);
 let isLoaded = false;
-/** The values that were saved on this device, by `titlekey`. */
-const savedValues = new Map<string | undefined, { userconfigvalue: string; time: number }>();
 // otherwise a meeting would get the password of the previous user
 userDefault.userid.subscribe(() => {
   setModels.value = [];
-  savedValues.clear();
   isLoaded = false;
 });
 
 /** Whether the defaults were loaded. Before that, it is unknown whether the user's meetings need a password. */
 export const areDefaultsKnown = () => isLoaded;
 
-/** Shows `updateSetModels` that an item was saved while it was loading, so that the response may be out of date. */
-let saveCount = 0;
+const savedItems = new RecentlySaved<MeetSetUiModel>();
 
-/** The service lists saved values at the latest after this time. */
-const MAX_LIST_DELAY_MS = 30_000;
-
-function withOwnValue(model: MeetSetUiModel): MeetSetUiModel {
-  const saved = savedValues.get(model.titlekey);
-  if (!saved || clock.elapsed() - saved.time > MAX_LIST_DELAY_MS) return model;
-  return { ...model, userconfigvalue: saved.userconfigvalue };
-}
+const withItem = (items: readonly MeetSetUiModel[], item: MeetSetUiModel) => [
+  ...items.filter(({ titlekey }) => titlekey !== item.titlekey),
+  item,
+];
 
 /** Reloads the defaults. Returns false if that failed, and then keeps the previous ones. */
 export async function updateSetModels(): Promise<boolean> {
-  const countBefore = saveCount;
   const items = await httpGetMeetSettingUI();
-  if (saveCount !== countBefore) return updateSetModels();
   if (items.ok) {
-    setModels.value = items.value.map(withOwnValue);
+    setModels.value = savedItems.values.reduce(withItem, items.value);
     isLoaded = true;
   }
   return items.ok;
@@ -59,10 +49,9 @@ export const defaultOf = ({ userconfigvalue, defaultvalue = '' }: MeetSetUiModel
 export async function saveDefault(model: MeetSetUiModel, value: string): Promise<Outcome<unknown>> {
   const outcome = await httpUpdateMeetSettingUI({ items: [model], value });
   if (outcome.ok) {
-    saveCount++;
-    savedValues.set(model.titlekey, { userconfigvalue: value, time: clock.elapsed() });
-    const others = setModels.value.filter(({ titlekey }) => titlekey !== model.titlekey);
-    setModels.value = [...others, { ...model, userconfigvalue: value }];
+    const item = { ...model, userconfigvalue: value };
+    savedItems.add(item);
+    setModels.value = withItem(setModels.value, item);
   }
   return outcome;
 }

@@ -1,6 +1,5 @@
 import { computed, signal } from '@preact/signals';
 import { createMeetSummary, getPastMeeting } from '../../api/recordings';
-import { clock } from '../../core/clock';
 import { formatToDigitalyyyyMMdd, fromWire } from '../../core/dates';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
@@ -14,7 +13,7 @@ import { showFailure } from '../request';
 import { htmlToPublish } from './cleanHtml';
 import { draftsOfUser } from './drafts';
 import { hasUnconvertedImage } from './images';
-import { type Minutes, readMinutes } from './minutes';
+import { addPublished, latestMinutes, type Minutes, readMinutes, versionOf } from './minutes';
 
 export const MAX_LENGTH = 1000;
 
@@ -31,14 +30,6 @@ const DRAFT_OR_PUBLISHED = {
   confirm: '草稿',
   cancel: '已发布',
 };
-
-/** Returns the same text for equal minutes, because the service and the host app may format their JSON differently. */
-const normalized = (summary = '') => JSON.stringify(readMinutes(summary) ?? '');
-
-/** The records of the service and of the host app show published minutes at the latest after this time. */
-const MAX_RECORD_DELAY_MS = 30_000;
-/** The minutes that were published on this device, as JSON, by the `seqid` of the meeting. */
-const publishedHere = new Map<string, { summary: string; time: number }>();
 
 /** The minutes of a meeting while the user edits them. */
 export class CreateMeetingSummaryViewModel {
@@ -60,30 +51,25 @@ export class CreateMeetingSummaryViewModel {
   readonly #seqid: string;
   readonly #drafts = draftsOfUser();
   /** The versions that may be replaced without a question, because the user has seen or written them. */
-  readonly #knownVersions = new Set<string>();
+  readonly #knownVersions: Set<string>;
   /** The minutes without unpublished changes, as JSON. Empty while the editor shows a draft. */
   #published: string | undefined;
 
   constructor(private readonly page: Page<'/CreateMeetingSummary'>) {
-    const { seqid = '', summary } = page.args.detailModel;
+    const { seqid = '' } = page.args.detailModel;
+    const { summary, knownVersions } = latestMinutes(page.args.detailModel);
     this.#seqid = seqid;
-    this.#knownVersions.add(normalized(summary));
+    this.#knownVersions = new Set(knownVersions);
     const draft = this.#drafts.get(seqid);
-    if (draft) void this.#chooseVersion(draft());
-    else {
-      const own = publishedHere.get(seqid);
-      const isRecent = own && clock.elapsed() - own.time < MAX_RECORD_DELAY_MS;
-      if (isRecent) this.#knownVersions.add(normalized(own.summary));
-      this.#open(readMinutes(isRecent ? own.summary : summary));
-    }
+    if (draft) void this.#chooseVersion(draft(), versionOf(summary));
+    else this.#open(readMinutes(summary));
     this.cancel = confirmDiscard(page, this.#wouldLoseChanges);
     const keepDraft = () => this.#wouldLoseChanges() && this.#drafts.set(seqid, this.#readDraft);
     session.signal.addEventListener('abort', keepDraft, { signal: page.signal });
   }
 
-  async #chooseVersion(draft: Minutes) {
-    const published =
-      (await whileBusy(this.#fetchPublished())) ?? normalized(this.page.args.detailModel.summary);
+  async #chooseVersion(draft: Minutes, known: string) {
+    const published = (await whileBusy(this.#fetchPublished())) ?? known;
     const wantsDraft = await showAlert(DRAFT_OR_PUBLISHED, this.page.signal);
     if (wantsDraft === undefined) return this.page.close();
     this.#knownVersions.add(published);
@@ -139,7 +125,7 @@ export class CreateMeetingSummaryViewModel {
     const reply = await whileBusy(createMeetSummary({ confseqid: this.#seqid, ...minutes }), PUBLISHING);
     if (!reply.ok) return showFailure(reply.error);
     this.#published = own;
-    publishedHere.set(this.#seqid, { summary: own, time: clock.elapsed() });
+    addPublished(this.#seqid, { summary: own, knownVersions: this.#knownVersions });
     this.#drafts.delete(this.#seqid);
     await showNotice('发布成功', 'complete');
     // the user may have written more in the meantime
@@ -159,6 +145,6 @@ export class CreateMeetingSummaryViewModel {
   async #fetchPublished(): Promise<string | undefined> {
     const reply = await getPastMeeting({ userid: userDefault.userid.value ?? '', seqid: this.#seqid });
     const summary = reply.ok && reply.value.data?.find(({ seqid }) => seqid === this.#seqid)?.summary;
-    return summary ? normalized(summary) : undefined;
+    return summary ? versionOf(summary) : undefined;
   }
 }

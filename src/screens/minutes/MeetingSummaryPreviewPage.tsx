@@ -11,7 +11,7 @@ import { showEmbeddedImages } from './images';
 import styles from './MeetingSummaryPreviewPage.module.css';
 import { MinutesText } from './MinutesText';
 import { MissingRecord } from './MissingRecord';
-import { readMinutes } from './minutes';
+import { latestMinutes, readMinutes } from './minutes';
 import { factsOf, SummaryHead } from './SummaryHead';
 
 /** The longest canvas side that all browsers support. Longer minutes are scaled down. */
@@ -39,8 +39,9 @@ async function renderAsPng(sheet: HTMLElement): Promise<Blob> {
 
 function MinutesSheet({ page }: { page: Page<'/MeetingSummaryPreview'> }) {
   const sheet = useRef<HTMLDivElement>(null);
-  const { theme = '', starttime, summary } = page.args.detailModel;
-  const { content = '', publisher = '', number = '' } = readMinutes(summary) ?? {};
+  const { detailModel } = page.args;
+  const { theme = '', starttime } = detailModel;
+  const { content = '', publisher = '', number = '' } = readMinutes(latestMinutes(detailModel).summary) ?? {};
   const save = ignoreWhileBusy(async () => {
     const start = fromWire(starttime);
     const name = `${theme}${start ? formatToDigital(start) : ''}.png`;

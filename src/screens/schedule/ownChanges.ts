@@ -1,12 +1,8 @@
-import { signal } from '@preact/signals';
 import type { OrderModel } from '../../api/records/reservation';
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
-import { userDefault } from '../../core/UserDefault';
+import { MAX_READ_DELAY_MS, RecentlySaved } from '../../core/RecentlySaved';
 import { mergeChanges } from './mergeChanges';
-
-/** Changes appear in the lists of the service at the latest after this time. */
-const MAX_LIST_DELAY_MS = 30_000;
 
 /** A scheduled meeting, or its whole series, that was saved or cancelled on this device. */
 interface OwnChange {
@@ -17,16 +13,11 @@ interface OwnChange {
   isSeries?: boolean;
 }
 
-const changes = signal<readonly (OwnChange & { time: number })[]>([]);
-userDefault.userid.subscribe(() => {
-  changes.value = [];
-});
-
-const recentChanges = () => changes.value.filter(({ time }) => clock.elapsed() - time < MAX_LIST_DELAY_MS);
+const changes = new RecentlySaved<OwnChange>();
 
 export function addOwnChange(change: OwnChange) {
-  changes.value = [...recentChanges(), { ...change, time: clock.elapsed() }];
-  clock.after(MAX_LIST_DELAY_MS, () => EventBus.emit('reload_meeting_data'));
+  changes.add(change);
+  clock.after(MAX_READ_DELAY_MS, () => EventBus.emit('reload_meeting_data'));
 }
 
 /** Moves `order` to the date of another meeting of its series. The time of day stays. */
@@ -53,7 +44,7 @@ export function withOwnChanges(
   orders: readonly OrderModel[],
   isListed: (order: OrderModel) => boolean = () => true,
 ): OrderModel[] {
-  return recentChanges().reduce(
+  return changes.values.reduce(
     (list, change) => {
       const { before, after } = change;
       const changed = list.flatMap((order) => {
