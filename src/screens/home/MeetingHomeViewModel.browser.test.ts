@@ -64,9 +64,13 @@ test.each([LIST, RUNNING])(
     await expect
       .poll(() => runningMeetingList.value && (orders.page.value || orders.failure.value))
       .toBeTruthy();
+    const before = [runningMeetingList.value, orders.rows.value];
     await time.advance(3000);
-    await expect.poll(() => runningMeetingList.value?.length).toBeGreaterThan(0);
-    await expect.poll(() => orders.page.value).toBe(1);
+    // waits for both responses, because an open request would time out within the next minute, and be repeated
+    await expect
+      .poll(() => runningMeetingList.value !== before[0] && orders.rows.value !== before[1])
+      .toBe(true);
+    expect([runningMeetingList.value?.length, orders.page.value]).toEqual([expect.any(Number), 1]);
     await reply(page('b', 'c'));
     await time.advance(60_000);
     await expect.poll(() => orders.rows.value.length).toBe(2);
