@@ -23,6 +23,7 @@ export default function HistoryHome() {
         <Paged
           list={meetings}
           empty={<EmptyView icon={History} text="暂无会议历史" />}
+          more="正在加载中..."
           end={isTv.value ? '' : end}
         >
           <MeetingsByDay meetings={meetings.rows.value} />

@@ -31,9 +31,9 @@ export class HistoryMeetMemberListViewModel {
     this.#visits = sorted(visitsOf(userList), '入会时间');
   }
 
-  /** The first recorded time, in seconds since 1970. */
+  /** When the first member of the list joined, in seconds since 1970. Skips members without a recorded time. */
   get firstJoinTime() {
-    return this.#visits.find(({ joinTime }) => joinTime)?.joinTime;
+    return this.#sorted.value.find(({ joinTime }) => joinTime)?.joinTime;
   }
 
   readonly toggle = ({ visits: [first], isOpen }: AttendanceRow) => {

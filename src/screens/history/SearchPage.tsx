@@ -47,6 +47,7 @@ export function SearchPage({ search, placeholder, tabs, children }: Props) {
             list={search.list}
             waiting="搜索中..."
             empty={<EmptyView icon={SearchX} text="暂无符合要求的搜索结果" />}
+            more="正在加载中..."
             end=""
           >
             {children}

@@ -2,6 +2,7 @@ import { CloudOff } from 'lucide';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import type { PagedList } from '../../core/PagedList';
+import { isTv } from '../../core/screen';
 import { Waiting } from '../overlays/Waiting';
 import { MyOnlyTextButton } from '../small/buttons';
 import { Spinner } from '../small/Spinner';
@@ -16,6 +17,8 @@ interface Props {
   isEmpty?: boolean;
   /** Shown while the first page is loading. */
   waiting?: string;
+  /** Shown below the rows while there are more pages. By default and on a TV, it is a spinner during the request. */
+  more?: string;
   /** Shown below the last row. */
   end?: ComponentChildren;
   children: ComponentChildren;
@@ -43,6 +46,7 @@ export function Paged({
   empty,
   isEmpty = !list.rows.value.length,
   waiting,
+  more,
   end = '已没有更多数据',
   children,
 }: Props) {
@@ -59,11 +63,13 @@ export function Paged({
       />
     );
   if (isEmpty) return <Waiting title={waiting} />;
+  const spinner = list.loading.value > list.page.value && <Spinner />;
+  const footer = isTv.value ? spinner : (more ?? spinner);
   return (
     <>
       {children}
       <div class={styles.end}>
-        {list.loading.value > list.page.value && <Spinner />}
+        {list.hasMore.value && !failure && footer}
         {failure && <MyOnlyTextButton onClick={list.nextPage}>加载失败，重新加载</MyOnlyTextButton>}
         {!list.hasMore.value && end}
         {hasLoaded && list.hasMore.value && <LoadMore rows={list.rows.value} onEnd={list.nextPage} />}
