@@ -19,12 +19,14 @@ test("counts the overtime of the host app only while it isn't paused", async () 
   expect(state.value).toEqual({ isOver: true, isPaused: false, seconds: 67 });
   initCountDown({ state: '3' });
   await time.advance(5000);
-  initCountDown({ state: 'later' });
+  initCountDown({ timeOutCount: '1' });
   initCountDown('{"state":"0"}');
   expect(state.value).toEqual({ isOver: true, isPaused: true, seconds: 67 });
   initCountDown({ state: '2' });
   await time.advance(1000);
   expect(state.value.seconds).toBe(68);
+  initCountDown({ state: 'later' });
+  expect(state.value).toEqual({ isOver: false, isPaused: false, seconds: 68 });
   abortController.abort();
   expect(time.waiting).toBe(0);
 });

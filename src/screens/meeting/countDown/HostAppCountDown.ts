@@ -14,10 +14,13 @@ export class HostAppCountDown {
     clock.every(1000, () => this.#countOvertime(), abortSignal);
   }
 
-  /** `state` is "0" while it runs and "1" while it is paused. Once the time is up, these are "2" and "3". */
+  /**
+   * `state` is "0" while it runs and "1" while it is paused. Once the time is up, these are "2" and "3". Any other state
+   * counts as "0".
+   */
   initCountDown = (given: unknown) => {
-    const state = isObject(given) ? ['0', '1', '2', '3'].indexOf(String(given.state)) : -1;
-    if (!isObject(given) || state < 0) return;
+    if (!isObject(given) || !('state' in given)) return;
+    const state = ['1', '2', '3'].indexOf(String(given.state)) + 1;
     const overtime = Number.parseInt(String(given.timeOutCount), 10);
     this.state.value = {
       isOver: state > 1,
