@@ -148,10 +148,10 @@ export interface HostChannels {
    */
   backgroundExecution: {
     /**
-     * Prepares the notification of the foreground service. The settings are "android.notificationTitle",
+     * Called at each start. Prepares the notification of the foreground service. The settings are "android.notificationTitle",
      * "android.notificationText", "android.notificationImportance" (2), "android.notificationIconName",
      * "android.notificationIconDefType", "android.enableWifiLock", "android.showBadge" and
-     * "android.shouldRequestBatteryOptimizationsOff". If this is rejected, the application tries again after a second.
+     * "android.shouldRequestBatteryOptimizationsOff". If this is rejected, the application tries again in a meeting.
      */
     initialize(notification: { [setting: string]: string | number | boolean }): boolean;
     enableBackgroundExecution(): boolean;

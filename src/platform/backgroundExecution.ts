@@ -24,9 +24,16 @@ const RETRY_DELAY_MS = 1000;
 let isReady = false;
 let isEnabled = false;
 
-/** Throws if the host app rejects a call, for example because its service hasn't started yet. */
-async function enable() {
+/** Throws if the host app rejects the call, for example because its service hasn't started yet. */
+async function initialize() {
   isReady ||= await channel.call('initialize', configuration);
+}
+
+/** Called at each start. If the host app isn't ready, the next meeting tries again. */
+export const initBackgroundExecution = () => void initialize().catch(() => {});
+
+async function enable() {
+  await initialize();
   isEnabled ||= isReady && (await channel.call('enableBackgroundExecution'));
 }
 

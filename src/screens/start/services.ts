@@ -1,5 +1,6 @@
 import { logger, logTo } from '../../core/log';
 import { getSystemInfoModel, systemInfoModel } from '../../core/SystemTool';
+import { initBackgroundExecution } from '../../platform/backgroundExecution';
 import { initCaptchaPlugin } from '../../platform/captcha';
 import { getDeviceInfo } from '../../platform/device';
 import { endMeetingServices } from '../../platform/endMeetingServices';
@@ -11,6 +12,7 @@ export async function start() {
   captureCrashes();
   logTo(logThis);
   logger('LogManager.init()').info('LogManager初始化完成');
+  initBackgroundExecution();
   endMeetingServices();
   initCaptchaPlugin();
   try {
