@@ -7,6 +7,9 @@ import { showNotice } from '../../ui/overlays/notice';
 import { MyTextButton } from '../../ui/small/buttons';
 import { LoginFrame } from '../login/LoginFrame';
 
+const SHORTEST_GROUPED = 7;
+const grouped = (tel = '') => (tel.length < SHORTEST_GROUPED ? tel : masked(MASKS.phone, tel));
+
 /** Asks for the new phone number, after the old one was verified. */
 export default function ChangePhonePage({ page }: { page: Page<'/ChangePhone'> }) {
   const tel = useSignal('');
@@ -23,7 +26,7 @@ export default function ChangePhonePage({ page }: { page: Page<'/ChangePhone'> }
           <>
             你正在修改账号，请输入新手机号完成修改
             <br />
-            当前手机号 <span>{masked(MASKS.phone, userDefault.userTel.value ?? '')}</span>
+            当前手机号 <span>{grouped(userDefault.userTel.value)}</span>
           </>
         }
       />

@@ -17,7 +17,7 @@ export interface TextFieldProps {
   /** The placeholder. Also the accessible name, unless there is a `label`. */
   hintText: string;
   label?: string;
-  /** The maximum length. */
+  /** The maximum length. Ignored if there is a `mask`. */
   maxL?: number;
   /** A pattern of `MASKS`. */
   mask?: string;
@@ -39,15 +39,16 @@ export interface TextFieldProps {
 }
 
 /** Formats the text of a field by its mask and keeps the caret behind the same digit. Returns the digits. */
-function applyMask(field: Field, mask: string, maxL = mask.length): string {
+function applyMask(field: Field, mask: string): string {
   const digitsBeforeCaret = digitsFor(mask, field.value.slice(0, field.selectionStart ?? undefined));
-  const shown = masked(mask, digitsFor(mask, field.value)).slice(0, maxL);
+  const digits = digitsFor(mask, field.value);
+  const shown = masked(mask, digits);
   if (field.value !== shown) {
     field.value = shown;
     const caret = Math.min(shown.length, masked(mask, digitsBeforeCaret).length);
     field.setSelectionRange(caret, caret);
   }
-  return digitsFor(mask, shown);
+  return digits;
 }
 
 /** Replaces the text of a field. The caret keeps its distance from the end. */
@@ -71,7 +72,7 @@ export function MyTextField(props: TextFieldProps) {
     const isComposing = composing.current !== undefined;
     if (isComposing && !isMultiLine && !isPassword) return;
     const input = field.current as Field;
-    text.value = mask ? applyMask(input, mask, maxL) : input.value;
+    text.value = mask ? applyMask(input, mask) : input.value;
     if (isComposing) composing.current = text.value;
   };
   // Keeps the text that an input method is composing, unless the parent component has changed `text` meanwhile.

@@ -1,6 +1,8 @@
+import { meetingNumberIn } from '../../core/meetingNumber';
+
 /** Input masks. Each 9 stands for a digit. The other characters are added automatically before the next digit. */
 export const MASKS = {
-  phone: '999 9999 99999999',
+  phone: '999 9999 999999999',
   meetingNumber: '9999-9999-999',
   meetingPassword: '9999999999',
 };
@@ -10,7 +12,8 @@ export const withoutCountry = (typed: string) => typed.normalize('NFKC').replace
 
 /** Returns the digits of a typed or pasted text, at most as many as the pattern has. */
 export function digitsFor(pattern: string, typed: string): string {
-  return withoutCountry(typed)
+  const text = withoutCountry(typed);
+  return (pattern === MASKS.meetingNumber ? meetingNumberIn(text) : text)
     .replace(/\D/g, '')
     .slice(0, pattern.split('9').length - 1);
 }
