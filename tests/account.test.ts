@@ -100,6 +100,14 @@ test('signs in with a password and a code, and keeps the input if the service re
   expect(await pages(page)).toEqual(['/bottomTabbar']);
 });
 
+test('shows the invitation of a link after the sign-in, although the page was reloaded before', async () => {
+  const page = await openSignedOut({ query: { arg: btoa('10000001|') } });
+  await enterPhone(page, '13800000002');
+  await signInWithPassword(page, '13800000002');
+  await page.getByRole('dialog', { name: '会议邀请' }).getByText('会议号码 1000-0001').waitFor();
+  expect(await page.evaluate(() => sessionStorage.length)).toBe(0);
+});
+
 test('signs in and out in all windows of a browser', async () => {
   const page = await app.visit();
   const other = await app.visit({ context: page.context() });

@@ -1,5 +1,6 @@
 import { md5 } from 'js-md5';
 import { AppConfig } from '../core/AppConfig';
+import { forgetInvitation } from '../core/invitation';
 import { RecentlySaved } from '../core/RecentlySaved';
 import { failed } from '../core/result';
 import { isTv } from '../core/screen';
@@ -127,6 +128,7 @@ export async function httpGetAccInfo(): Promise<Outcome<AccountModel>> {
 
 /** Signs out at once, without waiting for the service. */
 export function loginOut() {
+  forgetInvitation();
   send(put('/sso/v1/auth/users/logout', undefined, { satoken: userDefault.sessionid.value }));
   session.signOut();
 }

@@ -1,25 +1,31 @@
-import { effect, signal } from '@preact/signals';
+import { computed, effect } from '@preact/signals';
+import { clock } from './clock';
 import { logger } from './log';
+import { type KeyValueStore, plain, Setting } from './Setting';
 
 export interface Invitation {
   confid: string;
   password: string;
 }
 
-const KEY = 'invitation';
-// Node.js, in which tests run, has no such store
-const store = globalThis.sessionStorage as Storage | undefined;
-const stored = store?.getItem(KEY);
+/** After this time, someone else may use the device. Signing in takes only some minutes. */
+const MAX_AGE_MS = 30 * 60_000;
+
+/** The parameter "arg" of the last opened invitation link. */
+const openedLink = new Setting('invitation', plain<string | undefined>(''), undefined);
+
+/** The invitation of the last opened link. It stays here until the user has signed in and the home page shows it. */
+export const invitation = computed(() => readInvitation(openedLink.value ?? ''));
+export const forgetInvitation = () => openedLink.clear();
 
 /**
- * The invitation of the last opened link. It stays here until the user has signed in and the home page shows it, also if
- * the page is reloaded meanwhile. Example: Android closes it while the user reads the verification code in another app.
+ * Keeps the invitation in `store` if the page is reloaded before the user has signed in. Example: Android closes the page
+ * while the user reads the verification code in another app.
  */
-export const invitation = signal<Invitation | undefined>(stored ? JSON.parse(stored) : undefined);
-effect(() => {
-  if (invitation.value) store?.setItem(KEY, JSON.stringify(invitation.value));
-  else store?.removeItem(KEY);
-});
+export function keepInvitation(store: KeyValueStore) {
+  openedLink.open(store);
+  effect(() => (openedLink.value ? clock.after(MAX_AGE_MS, forgetInvitation) : undefined));
+}
 
 /** Parses the parameter "arg" of an invitation link, which is Base64 of "number|password". */
 export function readInvitation(arg: string): Invitation | undefined {
@@ -37,8 +43,7 @@ export function readInvitation(arg: string): Invitation | undefined {
 export function acceptLink(url: string) {
   const arg = /[?&]arg=([^&#]*)/.exec(url)?.[1];
   if (!arg) return;
-  const found = readInvitation(arg);
-  if (found) invitation.value = found;
+  if (readInvitation(arg)) openedLink.value = arg;
   else logger('Invitation').warning('ignoring a link with an invalid invitation');
 }
 

@@ -20,12 +20,24 @@ const channel = hostChannel('clipboard', {
   setText: (text) => navigator.clipboard.writeText(text),
 });
 
-/** Returns the text on the clipboard, or "" if it can't be read. */
-export const readClipboard = () => channel.call('getText').catch(() => '');
+/** Windows and some services use other line breaks. */
+const normalized = (text: string) => text.replace(/\r\n/g, '\n');
+/** The text that this application has copied last. */
+let ownText = '';
+
+/** Returns the text that the user has copied in another application, or "" if there is none or it can't be read. */
+export async function readClipboard(): Promise<string> {
+  const text = await channel.call('getText').catch(() => '');
+  return normalized(text) === ownText ? '' : text;
+}
 
 /** Returns whether the text was copied. */
-export const saveClipboardContent = (text: string): Promise<boolean> =>
-  channel.call('setText', text).then(
-    () => true,
-    () => false,
-  );
+export async function saveClipboardContent(text: string): Promise<boolean> {
+  try {
+    await channel.call('setText', text);
+    ownText = normalized(text);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -7,7 +7,7 @@ import { AppConfig } from '../../core/AppConfig';
 import { Attempts, abortWhen, onAbort, unlessAborted } from '../../core/abortSignals';
 import { EventBus } from '../../core/EventBus';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
-import { type Invitation, invitation, readInvitation } from '../../core/invitation';
+import { forgetInvitation, type Invitation, invitation, readInvitation } from '../../core/invitation';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { session } from '../../core/session';
@@ -89,7 +89,7 @@ async function showInvitation(meeting: CreateMeetModel, password: string, abortS
 const handleLink = ignoreWhileBusy(async (link: Invitation, abortSignal: AbortSignal) => {
   const result = await inviteJoinMeetAlert(link, abortSignal);
   if (result?.error) showFailureWithCode(result.error);
-  else if (result && invitation.value === link) invitation.value = undefined;
+  else if (result && invitation.value === link) forgetInvitation();
 });
 
 const clipboardReads = new Attempts();

@@ -1,7 +1,7 @@
 import { clock } from '../../core/clock';
 import { EventBus } from '../../core/EventBus';
 import { reportError } from '../../core/errors';
-import { acceptLink, acceptLinkOfPage } from '../../core/invitation';
+import { acceptLink, acceptLinkOfPage, keepInvitation } from '../../core/invitation';
 import { logger } from '../../core/log';
 import { navigation } from '../../core/navigation';
 import { networkCheck } from '../../core/network';
@@ -45,6 +45,7 @@ export async function startUp(store: KeyValueStore) {
     if (document.hidden) userDefault.isInBackground.value = true;
     else EventBus.emit('resumed');
   });
+  keepInvitation(sessionStorage);
   application.on('link', acceptLink);
   acceptLinkOfPage();
   if (!userDefault.isFirstStart.value) await withTimeout(startServices().catch(reportError));
