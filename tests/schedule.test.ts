@@ -269,6 +269,19 @@ test('schedules a meeting once if the response to the first attempt was lost', a
   expect(await page.getByText('设计评审').count()).toBe(0);
 });
 
+test('cancels a meeting although the response gets lost and the service still lists it', async () => {
+  await app.dev('variants', { variants: ['lateLists'] });
+  const page = await app.signIn(3);
+  const meeting = page.getByRole('button', { name: /候选人面试/ });
+  await meeting.click();
+  await press(page, '更多');
+  await press(page, '删除');
+  await page.route(/reserve\/(?!list)/, loseResponse, { times: 1 });
+  await press(page, '删除');
+  await onPage(page, '/bottomTabbar');
+  await expect.poll(() => meeting.count()).toBe(0);
+});
+
 test('asks before it discards the changes in the form', async () => {
   const page = await app.signIn(3);
   await press(page, '预定会议');

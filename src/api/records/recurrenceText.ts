@@ -45,6 +45,10 @@ export function cycleText({ start_time, cycle_type = CycleType.once, cycle_info 
   return ['', '每天一场', '每个工作日一场', weekly, monthly, '自定义'][cycle_type] ?? '';
 }
 
+/** The number of remaining meetings, for example 剩余8场, or nothing if the service doesn't return it. */
+export const remainingText = ({ cycle_count }: OrderModel): string =>
+  cycle_count === undefined ? '' : `剩余${cycle_count}场`;
+
 /** Describes the interval of a custom rule, for example 每2周. */
 export const frequencyText = (info: CycleInfo) =>
   `每${intervalOf(info)}${['天', '周'][(info.cycle_custom_type ?? CustomCycle.days) - 1] ?? '月'}`;

@@ -16,9 +16,8 @@ import { showNotice } from '../../ui/overlays/notice';
 import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
 import { PasswordSetting } from '../preferences/PasswordSetting';
 import { request } from '../request';
-import { loadCreated, loadLatest, NOT_FOUND } from './latest';
+import { loadCreated, loadLatest, NOT_FOUND, showOwnChange } from './latest';
 import { hasAllChanges, mergeChanges } from './mergeChanges';
-import { addOwnChange } from './ownChanges';
 import { timesOf } from './times';
 import { newLiveOptions } from './webinar/liveOptions';
 
@@ -181,7 +180,7 @@ export class CreatOrderMeetingViewModel {
     }
     const saved = { ...order, ...reply.value };
     const before = order.reserve_id ? this.#original.value : undefined;
-    addOwnChange({ before, after: saved, isSeries: this.#isWholeSeries });
+    void showOwnChange({ before, after: saved, isSeries: this.#isWholeSeries });
     this.#updateCalendar(saved);
     return reply;
   }

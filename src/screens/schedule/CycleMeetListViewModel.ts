@@ -1,5 +1,5 @@
 import { computed } from '@preact/signals';
-import { ruleText } from '../../api/records/recurrenceText';
+import { remainingText, ruleText } from '../../api/records/recurrenceText';
 import type { OrderModel } from '../../api/records/reservation';
 import { onAbort, whileTrue } from '../../core/abortSignals';
 import { formatToNormal4, fromWire } from '../../core/dates';
@@ -37,7 +37,8 @@ export function groupByMonth(orders: readonly OrderModel[]): Month[] {
 /** Describes a series, for example 每周周三一场，结束于2024年06月26日 剩余8场. */
 export function headerTitle(series: OrderModel): string {
   const end = fromWire(series.cycle_end);
-  return `${ruleText(series)}，${end ? `结束于${formatToNormal4(end)} ` : ''}剩余${series.cycle_count ?? 0}场`;
+  const rest = [end && `结束于${formatToNormal4(end)}`, remainingText(series)].filter(Boolean).join(' ');
+  return [ruleText(series), rest].filter(Boolean).join('，');
 }
 
 /** Returns to the home page, because the series has no meetings left. */

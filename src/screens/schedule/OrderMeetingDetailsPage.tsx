@@ -1,7 +1,7 @@
 import { Copy, Ellipsis, Share } from 'lucide';
 import { useState } from 'preact/hooks';
 import { isJoinTime } from '../../api/records/entry';
-import { cycleText } from '../../api/records/recurrenceText';
+import { cycleText, remainingText } from '../../api/records/recurrenceText';
 import { formatToNormal2, formatToNormal4, formatToNormal5, timeZoneText } from '../../core/dates';
 import { convertToShortTime } from '../../core/durations';
 import { formatMeetingNumber } from '../../core/meetingNumber';
@@ -65,7 +65,7 @@ export default function OrderMeetingDetailsPage({ page }: { page: Page<'/OrderMe
         <div class={styles.series} data-uncropped>
           <button type="button" class={styles.cycle} onClick={model.showSeries}>
             <span>周期</span>
-            {`${cycleText(order)}，剩余${order.cycle_count ?? 0}场 >`}
+            {`${[cycleText(order), remainingText(order)].filter(Boolean).join('，')} >`}
           </button>
         </div>
       )}

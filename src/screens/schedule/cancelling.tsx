@@ -1,3 +1,4 @@
+import { isNetworkError, isRetryable } from '../../api/failures';
 import type { Outcome } from '../../api/operation';
 import type { OrderModel } from '../../api/records/reservation';
 import { httpDeleteOrderMeeting } from '../../api/reservations';
@@ -9,15 +10,21 @@ import { Alert, openAlert } from '../../ui/overlays/Alert';
 import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
-import { loadLatest, NOT_FOUND } from './latest';
-import { addOwnChange } from './ownChanges';
+import { loadLatest, NOT_FOUND, showOwnChange } from './latest';
 import { timesOf } from './times';
 
-/** Cancels a meeting or its series at the service. Succeeds also if another device has already cancelled it. */
+/** Cancels a meeting or its series at the service. Succeeds also if that has already happened. */
 async function cancel(order: OrderModel, isSeries: boolean): Promise<Outcome<unknown>> {
   const { reserve_id, cycle_id } = order;
-  const reply = await httpDeleteOrderMeeting({ reserve_id, cycle_id: isSeries ? cycle_id : undefined });
+  const send = () => httpDeleteOrderMeeting({ reserve_id, cycle_id: isSeries ? cycle_id : undefined });
+  const reply = await send();
   if (reply.ok) return reply;
+  // Without a response, the meeting may be cancelled but still listed. Then the service rejects a second request. For
+  // one meeting of a series there is none, because the following meeting may have got its id.
+  if (isNetworkError(reply.error) && (isSeries || !cycle_id)) {
+    const repeated = await send();
+    if (repeated.ok || !isRetryable(repeated.error)) return ok(undefined);
+  }
   const latest = await loadLatest(order, isSeries);
   if (!latest.ok) return latest.error === NOT_FOUND ? ok(undefined) : reply;
   // a series is identified by its next meeting, which may be another one by now
@@ -29,7 +36,7 @@ async function deleteOrder(order: OrderModel, isSeries: boolean): Promise<boolea
   const { reserve_id = '' } = order;
   const reply = await whileBusy(cancel(order, isSeries));
   if (reply.ok) {
-    addOwnChange({ before: order, isSeries });
+    void showOwnChange({ before: order, isSeries });
     void removeFromCalendar(reserve_id);
   } else void showNotice(`删除失败，${reply.error.msg},${reply.error.result}`, 'fail');
   return reply.ok;

@@ -1,6 +1,7 @@
 import type { OrderModel } from '../../api/records/reservation';
 import type { PagedList } from '../../core/PagedList';
 import { failed, ok, type Result } from '../../core/result';
+import { addOwnChange, type OwnChange } from './ownChanges';
 import { meetingsOfSeries, nextOfSeries, plannedMeetings } from './planned';
 
 /** Returns the series with the data of its next meeting. Keeps the recurrence rule if the service leaves it out. */
@@ -59,4 +60,16 @@ export async function loadLatest(order: OrderModel, isSeries: boolean): Promise<
   if (found.ok) return ok(updatedSeries(order, found.value));
   // a meeting that was changed alone has left its series
   return found.error === NOT_FOUND && !isSeries ? findPlanned(isThis) : found;
+}
+
+/**
+ * Shows in all lists what this device has saved or cancelled. If that was one meeting of a series, the following one
+ * represents the series on the home page, although the service may list it later.
+ */
+export async function showOwnChange(change: OwnChange) {
+  addOwnChange(change);
+  const { before, isSeries } = change;
+  if (!before?.cycle_id || isSeries) return;
+  const next = await loadLatest(before, true);
+  if (next.ok) addOwnChange({ after: next.value });
 }

@@ -5,8 +5,8 @@ import { MAX_READ_DELAY_MS, RecentlySaved } from '../../core/RecentlySaved';
 import { mergeChanges } from './mergeChanges';
 
 /** A scheduled meeting, or its whole series, that was saved or cancelled on this device. */
-interface OwnChange {
-  /** Absent for a new meeting. */
+export interface OwnChange {
+  /** Absent for a meeting that the lists may lack. */
   before?: OrderModel;
   /** Absent for a cancelled meeting. */
   after?: OrderModel;
@@ -19,6 +19,10 @@ export function addOwnChange(change: OwnChange) {
   changes.add(change);
   clock.after(MAX_READ_DELAY_MS, () => EventBus.emit('reload_meeting_data'));
 }
+
+/** Whether two entries of a list are the same meeting, or belong to the same series. */
+const isSameEntry = (one: OrderModel, other: OrderModel) =>
+  one.reserve_id === other.reserve_id || (Boolean(one.cycle_id) && one.cycle_id === other.cycle_id);
 
 /** Moves `order` to the date of another meeting of its series. The time of day stays. */
 const onDayOf = ({ start_time = '' }: OrderModel, order: OrderModel): OrderModel => ({
@@ -53,8 +57,7 @@ export function withOwnChanges(
       });
       // a meeting that was changed alone has left its series, and becomes a list entry of its own
       const isNew = after && (!before || (before.cycle_id && !after.cycle_id));
-      const isMissing =
-        isNew && isListed(after) && !changed.some(({ reserve_id }) => reserve_id === after.reserve_id);
+      const isMissing = isNew && isListed(after) && !changed.some((order) => isSameEntry(order, after));
       return isMissing ? [...changed, after] : changed;
     },
     [...orders],

@@ -7,7 +7,7 @@ import { editorOrderMeeting, httpCreateOrderMeeting, httpDeleteOrderMeeting } fr
 import { clock } from '../../core/clock';
 import type { PagedList } from '../../core/PagedList';
 import { userDefault } from '../../core/UserDefault';
-import { loadLatest } from './latest';
+import { loadLatest, showOwnChange } from './latest';
 import { addOwnChange, withOwnChanges } from './ownChanges';
 import { meetingsOfSeries, nextOfSeries, plannedMeetings } from './planned';
 
@@ -34,14 +34,14 @@ async function save(before: OrderModel, changes: OrderModel, isSeries = false) {
   const reply = await editorOrderMeeting({ ...before, ...changes });
   if (!reply.ok) throw new Error(reply.error.msg);
   const after = { ...before, ...changes, ...reply.value };
-  addOwnChange({ before, after, isSeries });
+  await showOwnChange({ before, after, isSeries });
   return after;
 }
 
 async function cancel(before: OrderModel, isSeries = false) {
   const { reserve_id, cycle_id } = before;
   await httpDeleteOrderMeeting({ reserve_id, cycle_id: isSeries ? cycle_id : undefined });
-  addOwnChange({ before, isSeries });
+  await showOwnChange({ before, isSeries });
 }
 
 /**
@@ -90,6 +90,7 @@ test.each(cases)('shows the changes to a series and to one of its meetings, with
   expect(await listed()).toContain('单独 06 10:00');
   await cancel(changed);
   expect(shown.rows.value[0]?.start_time).toBe('2099-01-07 10:00:00');
+  expect(await listed()).toEqual(['单独 06 10:00', '站会 07 10:00']);
   expect((await loadLatest(changed, true)) as object).toMatchObject({
     value: { start_time: '2099-01-07 10:00:00' },
   });
