@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { memoryStore } from '../../tests/support/client';
 import { AppConfig } from '../core/AppConfig';
+import { session } from '../core/session';
 import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
 import { loadProfile, updateUserInfo } from './account';
@@ -28,6 +29,15 @@ test.each([
   await time.advance(WRITE_RESULT_DELAY_MS);
   const { userName, userTel, userExpireat } = userDefault;
   expect([userName.value, userTel.value, userExpireat.value]).toEqual([username, '138', '2027']);
+});
+
+test('the user stays signed in if the service rejects only the request for the profile', async () => {
+  signIn({});
+  const fetch = vi.fn(async () => ({ status: 401, text: async () => '{}' }));
+  vi.stubGlobal('fetch', fetch);
+  const { signal } = session;
+  await loadProfile();
+  expect([fetch.mock.calls.length, signal.aborted, userDefault.userName.value]).toEqual([1, false, '张三']);
 });
 
 test('keeps a saved name while the service returns the old one', async () => {

@@ -10,7 +10,7 @@ import { NO_ACCOUNT, WRONG_CODE, WRONG_DATA } from './failures';
 import { type Outcome, operation } from './operation';
 import { AccountModel, LoginDataModel } from './records/account';
 import { anyValue } from './records/record';
-import { allItems, type Envelope, firstItem, ReplyError } from './reply';
+import { allItems, type Envelope, firstItem, parseReply, ReplyError } from './reply';
 import { get, path, post, put, send } from './transport';
 
 function readUser(reply: Envelope): LoginDataModel {
@@ -139,15 +139,13 @@ export function loginOut() {
  */
 export const checkSignIn = operation(() => ({ ...requestAccount(), isAsUser: true }));
 
-const updateUser = operation(
-  (user: LoginDataModel) => {
-    const body = Object.fromEntries(
-      Object.entries(LoginDataModel.write(user)).filter(([, value]) => value !== null),
-    );
-    return put('/sso/v1/auth/users/', body, { fields: ['id', ...Object.keys(body)].join() });
-  },
-  { read: readUser },
-);
+function requestUpdate(user: LoginDataModel) {
+  const body = Object.fromEntries(
+    Object.entries(LoginDataModel.write(user)).filter(([, value]) => value !== null),
+  );
+  return put('/sso/v1/auth/users/', body, { fields: ['id', ...Object.keys(body)].join() });
+}
+const updateUser = operation(requestUpdate, { read: readUser });
 
 const savedFields = new RecentlySaved<LoginDataModel>();
 
@@ -163,10 +161,12 @@ export async function updateUserInfo(changes: LoginDataModel): Promise<Outcome<L
 
 /**
  * Loads the profile, because the user may have changed it on another device. The service has no request for that, but
- * responds with the whole profile to an update without fields.
+ * responds with the whole profile to an update without fields. A service may reject that with the status 401, so it isn't an
+ * `operation`, which would end the sign-in.
  */
 export async function loadProfile() {
-  const user = await updateUser({});
+  const reply = await send(requestUpdate({}), session.signal);
+  const user = parseReply(reply?.body, readUser);
   // every user has a name, so an empty one means that this service returns only the fields of the request
   if (user.ok && user.value.username !== '') saveUser(Object.assign(user.value, ...savedFields.values));
 }
