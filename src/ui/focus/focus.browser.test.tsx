@@ -436,14 +436,21 @@ test('a text that needs scrolling gets the focus and scrolls to its end', async 
   expect([focused(), place.scrollTop]).toEqual(['乙', place.scrollHeight - 100]);
 });
 
-test('on a TV, an embedded page that takes the focus loses it again', async () => {
+test.each([
+  ['on a TV', DeviceClass.tv, '返回'],
+  ['behind an alert', DeviceClass.phone, '名称'],
+])('%s, an embedded page that takes the focus loses it again', async (_, device, expected) => {
+  deviceClass.value = device;
   const page =
     '<input autofocus><script>setInterval(() => document.querySelector("input").focus(), 20)</script>';
   show([button('返回'), <iframe key="page" title="隐私政策" srcdoc={page} sandbox="allow-scripts" />]);
+  if (expected === '名称')
+    void showTextAlert({ title: '改名', hintText: '名称', confirm: '确定' }, abortController.signal);
+  await expect.poll(focused).toBe(expected);
   let taken = 0;
   window.addEventListener('blur', () => taken++, { signal: abortController.signal });
   await expect.poll(() => taken).toBeGreaterThan(0);
-  await expect.poll(focused).toBe('返回');
+  await expect.poll(focused).toBe(expected);
 });
 
 test('a held Enter clicks once', async () => {

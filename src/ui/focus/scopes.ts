@@ -167,10 +167,11 @@ export function onFocusOut({ target, relatedTarget }: FocusEvent) {
  */
 export function onBlur() {
   clock.after(0, () => {
-    const focused = document.activeElement;
+    const embedded = document.activeElement;
+    if (!embedded?.matches('iframe')) return;
     const scope = activeScope();
-    const isBehind = focused?.matches('iframe') && !scope.contains(focused);
-    if (isBehind || (isTv.value && focused?.matches('iframe:not([data-takes-keys])'))) focusScope(scope);
+    const mayKeepFocus = scope.contains(embedded) && (!isTv.value || embedded.matches('[data-takes-keys]'));
+    if (!mayKeepFocus) focusScope(scope);
   });
 }
 
