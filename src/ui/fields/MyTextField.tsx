@@ -17,6 +17,8 @@ export interface TextFieldProps {
   /** The placeholder. Also the accessible name, unless there is a `label`. */
   hintText: string;
   label?: string;
+  /** Shown behind the text, for example 秒. For single-line fields. */
+  unit?: string;
   /** The maximum length. Ignored if there is a `mask`. */
   maxL?: number;
   /** A pattern of `MASKS`. */
@@ -111,6 +113,11 @@ export function MyTextField(props: TextFieldProps) {
         onSubmit?.(text.value);
       }}
     >
+      {props.unit && value && (
+        <span class={styles.unit}>
+          <i>{value}</i> {props.unit}
+        </span>
+      )}
       {isMultiLine ? (
         <textarea
           {...commonAttributes}

@@ -76,7 +76,13 @@ export default function MeetingLayoutContent({ page }: { page: Page<'/MeetingLay
         title="巡检"
         rows={[
           { title: '会议巡检', ...switchFor(polling) },
-          polling.value && { title: '设置时长', text: pollTime, hintText: '输入10-100 (s)', mask: '999' },
+          polling.value && {
+            title: '设置时长',
+            text: pollTime,
+            hintText: '输入10-100 (s)',
+            mask: '999',
+            unit: '秒',
+          },
         ]}
       />
     </Panel>
