@@ -26,12 +26,12 @@ export default function PicturePreview({ page }: { page: Page<'/PicturePreview'>
   const mark = photo && (
     <button
       type="button"
-      class={styles.mark}
+      class={styles.select}
       aria-label="选择"
       aria-pressed={isSelected}
       onClick={() => model.toggle(photo)}
     >
-      {isSelected && <Icon icon={Check} size={14} />}
+      <span class={styles.mark}>{isSelected && <Icon icon={Check} size={14} />}</span>
     </button>
   );
   return (
