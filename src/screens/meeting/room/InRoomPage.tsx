@@ -66,7 +66,11 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
   };
   return (
     <BaseScaffold isStill={controller.annotationAllowed.value}>
-      <main class={styles.room} data-half={isBesidePanel.value ? '' : undefined}>
+      <main
+        class={styles.room}
+        data-half={isBesidePanel.value ? '' : undefined}
+        data-share={controller.sharePeer.value ? '' : undefined}
+      >
         {part > 0 && <MeetingView controller={controller} />}
         {part > 1 && (
           <>

@@ -143,7 +143,7 @@ function HandCard({ controller }: Props) {
   if (count === undefined) return null;
   const open = controller.press(() => gotoHand(controller));
   if (!controller.cards.isLeading.value)
-    return <MyOnlyIconButton icon={Hand} size={41} label="已举手" class={styles.ownHand} onClick={open} />;
+    return <MyOnlyIconButton icon={Hand} size={32} label="已举手" class={styles.ownHand} onClick={open} />;
   return (
     <button type="button" class={styles.hands} onClick={open}>
       举手
