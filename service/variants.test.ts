@@ -41,6 +41,16 @@ async function joinMediaRoom(person: Person) {
   return { ask, joined, publish };
 }
 
+/** Returns the methods of the messages that the SFU sends before it responds to a request. */
+async function methodsUntilResponse(ask: ReturnType<typeof connect>) {
+  const methods: string[] = [];
+  for (;;) {
+    const { method } = await ask('getRouterRtpCapabilities');
+    if (!method) return methods;
+    methods.push(method);
+  }
+}
+
 async function openPushConnection({ user, token }: Person) {
   const line = new WebSocket(`${service.url.replace('http', 'ws')}/wss?token=${token}&userid=${user.id}`);
   await once(line, 'open');
@@ -197,9 +207,21 @@ const checks: Record<Variant, [() => Promise<unknown>, normal: unknown, changed:
       const { publish } = await joinMediaRoom(li);
       await publish('video', {});
       await isListed(li);
-      const told = new Set<string>();
-      while (!told.has('answered')) told.add((await ask('getRouterRtpCapabilities')).method ?? 'answered');
-      return told.has('newConsumer');
+      return (await methodsUntilResponse(ask)).includes('newConsumer');
+    },
+    true,
+    false,
+  ],
+  finalOffers: [
+    async () => {
+      const [address = ''] = (await li.mediaAddress()).split('/?');
+      const ask = connect(address, li.uuid, li.memid);
+      await ask('join', { displayName: '', device: { name: '' }, appData: {} });
+      await ask('createWebRtcTransport', { producing: false });
+      await (await joinMediaRoom(zhang)).publish('audio', {});
+      while ((await ask('getRouterRtpCapabilities')).method !== 'newConsumer');
+      const told = await methodsUntilResponse(connect(address, li.uuid, li.memid));
+      return told.includes('consumerClosed');
     },
     true,
     false,

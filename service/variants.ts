@@ -26,6 +26,7 @@ export const variantDescriptions = {
     'The SFU rejects a member who is still connected. After "leave" it takes 300 ms to close their connections.',
   latePeerClosed: 'The SFU sends "peerClosed" 500 ms late, so it can arrive after the member has returned.',
   lostSubscriptions: 'When a member leaves the media room, the SFU removes the subscriptions to them.',
+  finalOffers: "The SFU offers each stream only once, even if the client's response was lost in an outage.",
   pausedMicrophones: 'The SFU can pause a microphone, but rejects "closeProducer" for it.',
   lateLists: 'The lists of scheduled meetings show each change 20 s late.',
   reversedSeries: 'The meetings of a series are listed in reverse order.',

@@ -99,7 +99,8 @@ export class Room {
    */
   resume(peer: Peer) {
     for (const publication of peer.publications.values()) publication.watched = true;
-    for (const delivery of peer.deliveries.values()) if (!delivery.accepted) this.#stop(peer, delivery);
+    if (!this.variants.has('finalOffers'))
+      for (const delivery of peer.deliveries.values()) if (!delivery.accepted) this.#stop(peer, delivery);
     this.update();
   }
 

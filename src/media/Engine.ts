@@ -50,8 +50,11 @@ export interface JoinMeetingOptions {
 export class Engine {
   /** After `connect` was called, `disconnected` is final: the client couldn't join the room, or couldn't reconnect. */
   readonly connectionState = signal<ConnectionState>('disconnected');
-  /** `reconnected`: requests that were sent during the outage may have been lost. */
-  readonly events = new Events<{ reconnected: undefined }>();
+  /**
+   * `reconnected`: requests that were sent during the outage may have been lost, also those of the SFU. If the client
+   * `hasRejoined`, the SFU offers all streams again.
+   */
+  readonly events = new Events<{ reconnected: { hasRejoined: boolean } }>();
   readonly #abortController = new AbortController();
   readonly signal = this.#abortController.signal;
   readonly signalClient = new SignalClient(this.signal);
@@ -199,6 +202,7 @@ export class Engine {
     this.connectionState.value = 'reconnecting';
     const cancelTimeout = clock.after(RECONNECT_TIMEOUT_MS, () => this.#end('disconnected'), this.signal);
     const startedAt = clock.elapsed();
+    const { membership } = this.#transports;
     while (!(await this.#tryReconnect(isClosed))) {
       isClosed = false;
       const isTooLate = this.#url !== undefined && clock.elapsed() - startedAt > RESUME_TIMEOUT_MS;
@@ -209,7 +213,7 @@ export class Engine {
     cancelTimeout();
     log.warning(`reconnected after ${Math.round((clock.elapsed() - startedAt) / 1000)} s`);
     this.connectionState.value = 'connected';
-    this.events.emit('reconnected');
+    this.events.emit('reconnected', { hasRejoined: membership.aborted });
   }
 
   /**

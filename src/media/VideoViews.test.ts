@@ -19,7 +19,7 @@ let failures: ('rejected' | 'noResponse')[];
 const connected = signal(true);
 let peers: Record<string, Peer>;
 let views: VideoViews;
-let events: Events<{ reconnected: undefined }>;
+let events: Engine['events'];
 let signalEvents: Events<Pick<SignalEvents, 'newPeer'>>;
 
 beforeEach(() => {
@@ -145,7 +145,7 @@ test('repeats failed requests after a reconnect', async () => {
   hide();
   expect(await show('b').shown).toBe(false);
   expect((await newRequests()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
-  events.emit('reconnected');
+  events.emit('reconnected', { hasRejoined: false });
   expect((await newRequests()).sort()).toEqual(['subscribe b 0', 'unsubscribe a']);
 });
 

@@ -10,6 +10,8 @@ import { closeSockets, enter, eventually, liveTracks, mediaArrives, port, sentBy
 import type { SignalEvents } from './SignalClient';
 import { NO_RESPONSE } from './SignalSocket';
 
+const { send } = WebSocket.prototype;
+
 test('resumes the session after the socket was closed, and after the network was lost for 8 s', async () => {
   const on = { microphoneOn: true, cameraOn: true };
   const MUTED = 2;
@@ -84,6 +86,33 @@ test('accepts an offer that the SFU repeats, and keeps the consumer', async () =
   await new Promise<void>((accept) => events.emit('newConsumer', { ...offer, accept }));
   events.emit('consumerClosed', { consumerId: offer.id });
   expect(zhang.audioConsumer.value).toBeUndefined();
+});
+
+test('a stream starts only after a rejoin if the response to its offer was lost', async () => {
+  await commands.addSfuVariants(port, 'finalOffers');
+  await enter('zhang', { microphoneOn: true, cameraOn: true });
+  const losesResponses = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(function (
+    this: WebSocket,
+    text,
+  ) {
+    const isLost = this.url.includes('peerId=li&') && String(text).includes('"response":true');
+    if (!isLost) send.call(this, text);
+  });
+  const li = await enter('li');
+  const zhang = li.getMember('zhang');
+  const { events, signal, signalClient } = li.engine;
+  const hasStarted = () =>
+    Promise.all([zhang.audioConsumer, zhang.videoConsumer].map(({ value }) => value?.hasReceivedMedia()));
+  await li.cameraViews.add('zhang', 0, signal);
+  await eventually(async () => expect(await hasStarted()).toEqual([false, false]));
+  losesResponses.mockImplementation(send);
+  const reconnected = new Promise((resolve) => events.on('reconnected', resolve));
+  signalClient.close();
+  expect(await reconnected).toEqual({ hasRejoined: false });
+  await signalClient.request('getRouterRtpCapabilities', {});
+  expect(await hasStarted()).toEqual([false, false]);
+  li.engine.rejoin();
+  await eventually(async () => expect(await hasStarted()).toEqual([true, true]));
 });
 
 test('ends a share for all members if it was stopped during an outage', async () => {

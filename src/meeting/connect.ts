@@ -16,7 +16,7 @@ import { BAD_JOIN_PARAMETERS, type JoinError, mediaRoomError, requestError } fro
 import type { Meeting } from './Meeting';
 import { JOINED_ELSEWHERE, syncMembership } from './membership';
 import { webSocketManager } from './push/WebSocketManager';
-import { recoverMissingAudio } from './recoverMissingAudio';
+import { recoverMissingMedia } from './recoverMissingMedia';
 import { catchUp, NOT_LISTED_YET, reload } from './reload';
 import { REQUEST_TIMEOUT_MS, RETRY_DELAY_MS, randomDelay, withTimeout } from './retry';
 
@@ -179,7 +179,7 @@ function followEngine(meeting: Meeting) {
     void catchUp(meeting);
   };
   events.on('reconnected', resync, signal);
-  recoverMissingAudio(meeting);
+  recoverMissingMedia(meeting);
   own.events.on('lost', (text) => meeting.tell(text, 'fail'), signal);
   // the host has muted the user, and the push message about it may get lost
   signalClient.events.on(

@@ -283,7 +283,7 @@ test("joins again with the same devices on if the media room can't be reached", 
   expect(media.joins).toMatchObject([{}, { microphoneOn: true, cameraOn: false }]);
 });
 
-test('after an outage, replaces the push socket, shows lost devices and recovers missing audio', async () => {
+test('after an outage, replaces the push socket, shows lost devices and recovers missing media', async () => {
   const speaker = { memid: 'B', mem_type: 1, mem_device_type: DeviceType.application };
   const list = memberList(SELF, { ...speaker, audio_status: DeviceStatus.on });
   await joinUntil('inMeeting', { ...USER_INSIDE, '/participants': list });
@@ -294,7 +294,7 @@ test('after an outage, replaces the push socket, shows lost devices and recovers
   const notices: string[] = [];
   currentRoom().events.on('notice', ({ text }) => notices.push(text));
   engine.own.events.emit('lost', '摄像头已关闭，请重新打开');
-  engine.events.emit('reconnected');
+  engine.events.emit('reconnected', { hasRejoined: false });
   await time.advance(100);
   expect([replaceSocket.mock.calls.length, notices]).toEqual([1, ['摄像头已关闭，请重新打开']]);
   await time.advance(15_000);

@@ -37,6 +37,15 @@ export class Consumer extends Closable {
     return this.receiver.getStats();
   }
 
+  /**
+   * Whether anything has arrived so far. `track.muted` doesn't tell that: browsers also mute a shared screen that doesn't
+   * change, and Chromium 91 never mutes audio.
+   */
+  async hasReceivedMedia() {
+    const stats: { type: string; bytesReceived?: number }[] = [...(await this.receiver.getStats()).values()];
+    return stats.some(({ type, bytesReceived = 0 }) => type === 'inbound-rtp' && bytesReceived > 0);
+  }
+
   protected release() {
     this.track.stop();
     this.stopReceiving();

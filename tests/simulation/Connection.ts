@@ -55,7 +55,7 @@ interface Transceiver {
   ssrc: number;
   direction: string;
   sender: Sender;
-  receiver: { track: Track; getStats: typeof noStats };
+  receiver: { track: Track; getStats: () => Promise<Map<string, object>> };
   stop(): void;
 }
 
@@ -150,7 +150,10 @@ export class Connection {
       ssrc,
       direction,
       sender: new Sender(track, encodings),
-      receiver: { track: new Track(kind, '', this.browser.tracks), getStats: noStats },
+      receiver: {
+        track: new Track(kind, '', this.browser.tracks),
+        getStats: async () => this.browser.relay.receivedStats(transceiver.ssrc),
+      },
       stop: () => {
         this.transceivers = this.transceivers.filter((one) => one !== transceiver);
       },

@@ -19,6 +19,8 @@ interface Delivery {
   transport: RelayTransport;
   ssrc: number;
   isStarted: boolean;
+  /** Media has been forwarded, perhaps only earlier. */
+  hasForwarded: boolean;
 }
 
 const stats = { bitrate: 1, packetsLost: 0, packetCount: 1 };
@@ -53,6 +55,19 @@ export class Relay {
       return transport.isConnected ? transport : undefined;
     }
     return undefined;
+  }
+
+  /** Returns the browser's statistics of a received stream. */
+  receivedStats(ssrc: number) {
+    const delivery = [...this.deliveries.values()].find((one) => one.ssrc === ssrc);
+    return new Map([
+      ['stream', { type: 'inbound-rtp', bytesReceived: Number(delivery?.hasForwarded ?? false) }],
+    ]);
+  }
+
+  #forward() {
+    for (const delivery of this.deliveries.values())
+      delivery.hasForwarded ||= delivery.isStarted && !delivery.from.paused;
   }
 
   #credentials(): IceParameters {
@@ -91,15 +106,18 @@ export class Relay {
     setPaused: (id: string, paused: boolean) => {
       const stream = this.streams.get(id);
       if (stream) stream.paused = paused;
+      this.#forward();
     },
     closeProducer: (id: string) => this.streams.delete(id),
     consume: (id: string, producerId: string, transportId: string, { ssrc }: { ssrc: number }) => {
       const [from, transport] = [this.streams.get(producerId), this.transports.get(transportId)];
-      if (from && transport) this.deliveries.set(id, { from, transport, ssrc, isStarted: false });
+      if (from && transport)
+        this.deliveries.set(id, { from, transport, ssrc, isStarted: false, hasForwarded: false });
     },
     startConsumer: (id: string) => {
       const delivery = this.deliveries.get(id);
       if (delivery) delivery.isStarted = true;
+      this.#forward();
     },
     closeConsumer: (id: string) => this.deliveries.delete(id),
     producerStats: () => ({ type: 'inbound-rtp', ...stats }),
