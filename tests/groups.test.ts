@@ -49,7 +49,7 @@ test('a host creates groups, accepts an invitation, sends a broadcast and ends t
   await press(li, '返回');
   await press(li, '返回');
   await inRoom(li);
-  await li.getByText('还有五分钟').waitFor();
+  await expect.poll(() => li.getByText('还有五分钟').count()).toBe(0);
 });
 
 test('a member chooses a group and is moved during an outage, and a former host loses the open dialogs', async () => {

@@ -178,8 +178,8 @@ test('a call stays in front of an invitation, and of a meeting that begins and e
   const owner = await Person.signIn(app, 3);
   const [{ conf }] = (await owner.create()).data;
   const card = page.getByRole('dialog', { name: '会议邀请' });
-  const call = (createuname: string) =>
-    page.evaluate((pushed) => window.host!.call('invitePush', pushed), { createuname, confid: '10000001' });
+  const call = (createuname: string, confid = '10000001') =>
+    page.evaluate((pushed) => window.host!.call('invitePush', pushed), { createuname, confid });
   await page.evaluate((link) => window.host!.event('link', link), `tarsel://join?arg=${btoa('10000001')}`);
   await card.waitFor();
   await call('赵敏');
@@ -201,7 +201,7 @@ test('a call stays in front of an invitation, and of a meeting that begins and e
   await page.route('**/cc/v1/conferences/join', (route) => void requests.push(route), { times: 1 });
   await press(page, '接听');
   await expect.poll(() => requests.length).toBe(2);
-  await call('王五');
+  await call('王五', '10000002');
   await requests[1]!.continue();
   await page.getByText('接听后将离开当前会议').waitFor();
   await press(page, '拒绝');

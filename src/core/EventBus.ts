@@ -8,8 +8,6 @@ export interface AppEvents {
   reload_meeting_data: undefined;
   /** A script could not be loaded. There is no network, or the server has a newer build. */
   codeMissing: undefined;
-  /** An invitation has arrived that replaces the previous one. */
-  new_invite: undefined;
 }
 
 export const EventBus = new Events<AppEvents>();

@@ -33,6 +33,15 @@ export class Share {
     if (own) return isScreen(own.appData) ? 'localScreenSharing' : 'localWindows';
     return this.#others.value.length ? 'remote' : 'none';
   });
+  /**
+   * Whether other members may see the pages of this application, because the user shares the screen or a window. A shared
+   * browser tab is never that of the application.
+   */
+  readonly showsApplication = computed(
+    () =>
+      this.shareState.value === 'localScreenSharing' &&
+      this.#own.cscreen.value?.track.value.getSettings().displaySurface !== 'browser',
+  );
   /** Whether the user wants to share. The share may still be starting. */
   readonly isWanted = computed(() => this.#own.wanted.screen.value);
   /**

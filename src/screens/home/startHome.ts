@@ -9,6 +9,7 @@ import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { session, sessionExpired } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
+import { showCall } from '../joining/incomingCalls';
 import { handleInvitations } from '../joining/invitations';
 
 /** Shows a call that the host app has passed before the home page was open. */
@@ -17,7 +18,7 @@ function openPendingCall() {
   if (!notificationData.value) return;
   const call = readJson(notificationData.value);
   notificationData.value = '';
-  if (isObject(call)) void navigation.open('/InvitedJoinMeeting', call);
+  if (isObject(call)) showCall(call);
 }
 
 /** Opens the push channel if it isn't open. */

@@ -119,12 +119,11 @@ test('sends the host app a roll call, and the result of ending it', async () => 
 
 test('ignores a pushed invitation and an expired push token if no user is signed in', () => {
   call('savePushToken', 'push');
-  call('invitePush', { confid: '1' });
   call('pushTokenExpired');
   expect([userDefault.pushToken.value, session.isPushTokenExpired.value]).toEqual(['push', true]);
   session.signOut();
   userDefault.notificationData.value = 'old';
-  const opened = vi.spyOn(navigation, 'openForHost');
+  const opened = vi.spyOn(navigation, 'push');
   call('invitePush', { confid: '1' });
   expect(opened).not.toHaveBeenCalled();
   call('pushTokenExpired');

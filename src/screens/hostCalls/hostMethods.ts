@@ -28,9 +28,8 @@ import type { HostMethods } from '../../host/MethodChannelManager';
 import { pushPadPage } from '../../host/pushPadPage';
 import { exitApp } from '../../platform/exit';
 import { showAlert } from '../../ui/overlays/alerts';
-import { answerCall } from '../joining/answerCall';
 import { hostAppMeeting } from '../joining/hostAppMeeting';
-import { shouldIgnoreCall } from '../joining/unansweredCalls';
+import { acceptCall, showCall } from '../joining/incomingCalls';
 
 /** Ignores calls whose argument isn't an object. */
 const withObject = (run: (args: JsonObject) => unknown) => (args: unknown) =>
@@ -169,11 +168,11 @@ export const hostMethods: HostMethods = {
     userDefault.notificationData.value = '';
     if (!isObject(args) || !userDefault.loginState.value) return;
     if (navigation.current.value === '/init') userDefault.notificationData.value = JSON.stringify(args);
-    else if (!shouldIgnoreCall()) navigation.openForHost('/InvitedJoinMeeting', args);
+    else showCall(args);
   },
 
   answerInvite: withObject(({ meetingId, createuname }) => {
     const name = typeof createuname === 'string' ? createuname : undefined;
-    void answerCall({ confid: string.read(meetingId), username: name }, session.signal);
+    void acceptCall({ confid: string.read(meetingId), username: name }, session.signal);
   }),
 };

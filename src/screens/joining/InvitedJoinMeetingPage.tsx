@@ -1,19 +1,18 @@
 import { useSignal } from '@preact/signals';
 import { Phone, PhoneOff } from 'lucide';
-import { useEffect, useState } from 'preact/hooks';
+import { useEffect, useLayoutEffect } from 'preact/hooks';
 import { onAbort } from '../../core/abortSignals';
-import { EventBus } from '../../core/EventBus';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
+import type { Meeting } from '../../meeting/Meeting';
 import type { meetingManager } from '../../meeting/MVMeetingManager';
 import { playRings } from '../../platform/ring';
 import { IgnoreEarlyTaps } from '../../ui/focus/IgnoreEarlyTaps';
 import { isUnseen } from '../../ui/focus/reactionTime';
 import { MyOnlyIconButton } from '../../ui/small/buttons';
-import { answerCall } from './answerCall';
 import { loadManager } from './enterMeeting';
 import styles from './InvitedJoinMeetingPage.module.css';
-import { noteUnansweredCall } from './unansweredCalls';
+import { acceptCall } from './incomingCalls';
 
 function ring(abortSignal: AbortSignal) {
   onAbort(abortSignal, playRings());
@@ -25,11 +24,11 @@ function ring(abortSignal: AbortSignal) {
 
 const IN_MEETING = ['/InMeeting', '/WaitingRoom', '/MeetingConnecting'];
 
-/** Warns a user who is in a meeting that they will leave it. */
-function LeaveWarning() {
+/** Returns the running meeting. */
+function useMeeting(isInMeeting: boolean): Meeting | undefined {
   const manager = useSignal<typeof meetingManager | undefined>(undefined);
-  const isInMeeting = IN_MEETING.some(navigation.has);
-  useEffect(() => {
+  // a layout effect, so that the module is there before the browser paints the page
+  useLayoutEffect(() => {
     if (isInMeeting)
       loadManager().then(
         (loaded) => {
@@ -38,8 +37,11 @@ function LeaveWarning() {
         () => {},
       );
   }, [isInMeeting, manager]);
-  const meeting = manager.value?.current.value;
-  if (!meeting) return null;
+  return manager.value?.current.value;
+}
+
+/** Warns a user who is in a meeting that they will leave it. */
+function LeaveWarning({ meeting }: { meeting: Meeting }) {
   const needsNewHost = meeting.selfMember.isHost && meeting.groups.everybody.value.length > 1;
   return (
     <div class={styles.warning}>
@@ -51,33 +53,17 @@ function LeaveWarning() {
 
 /** The call of a member who invites the user to a meeting. */
 export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJoinMeeting'> }) {
-  // The next call replaces this one. While the client joins, it does so only if joining fails.
-  const [answer] = useState({ isRunning: false, isReplaced: false });
-  useEffect(() => {
-    EventBus.emit('new_invite');
-    EventBus.on(
-      'new_invite',
-      () => {
-        if (answer.isRunning) answer.isReplaced = true;
-        else page.close();
-      },
-      page.signal,
-    );
-    ring(page.signal);
-    onAbort(page.signal, () => answer.isRunning || noteUnansweredCall());
-  }, [page, answer]);
-  const accept = async () => {
-    answer.isRunning = true;
-    if ((await answerCall(page.args, page.signal)) || answer.isReplaced) page.close();
-    answer.isRunning = false;
-  };
+  const isInMeeting = IN_MEETING.some(navigation.has);
+  const meeting = useMeeting(isInMeeting);
+  const isVisibleToOthers = isInMeeting && meeting?.share.showsApplication.value !== false;
+  useEffect(() => ring(page.signal), [page]);
   // Otherwise, a Back that was meant for the previous page would decline a call that has just appeared.
   page.onBack = isUnseen;
   return (
     <main class={styles.page}>
-      <h1 class={styles.name}>{page.args.createuname}</h1>
-      <p class={styles.text}>邀请您加入会议</p>
-      <LeaveWarning />
+      <h1 class={styles.name}>{isVisibleToOthers ? '会议来电' : page.args.createuname}</h1>
+      <p class={styles.text}>{isVisibleToOthers ? '您正在共享屏幕，来电人已隐藏' : '邀请您加入会议'}</p>
+      {meeting && <LeaveWarning meeting={meeting} />}
       <div class={styles.buttons}>
         <MyOnlyIconButton
           icon={PhoneOff}
@@ -93,7 +79,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
           class={styles.answer}
           data-autofocus
           data-harm
-          onClick={accept}
+          onClick={() => acceptCall(page.args, page.signal)}
         />
       </div>
       <IgnoreEarlyTaps />

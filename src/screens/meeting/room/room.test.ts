@@ -1,4 +1,4 @@
-import type { Signal } from '@preact/signals';
+import { type Signal, signal } from '@preact/signals';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { memoryStore } from '../../../../tests/support/client';
 import type { MemberDataModel } from '../../../api/records/member';
@@ -9,6 +9,7 @@ import { userDefault } from '../../../core/UserDefault';
 import { application, simulatedCalls } from '../../../host/channels';
 import { PlatformError } from '../../../host/HostPort';
 import { methodChannelManager } from '../../../host/MethodChannelManager';
+import { ShareType } from '../../../media/protocol';
 import { aMeeting } from '../../../meeting/testing';
 import * as alerts from '../../../ui/overlays/alerts';
 import { boardCardsController, hostAppShowsBoard, showCardsInHostApp } from './cards/cardHandOver';
@@ -199,6 +200,34 @@ test('shows a card for each event, and shows a closed card again only for a new 
   members.update([{ memid: 'self', role: 3 }]);
   meeting.groups.addBroadcast('三点前回来');
   expect(shown()).toEqual(['broadcast']);
+});
+
+test('a broadcast follows the user from group to group, but not back to the main meeting', () => {
+  const { meeting } = openRoom();
+  meeting.groups.addBroadcast('三点前回来');
+  const shownIn = (conf_type?: number) => {
+    const room = aMeeting({ conf: { uuid: 'U', conf_type } }, undefined, meeting.meetingSession);
+    return new InRoomController(room, room.signal).cards.broadcast.value;
+  };
+  expect([shownIn(5), shownIn(5), shownIn()]).toEqual(['三点前回来', '三点前回来', undefined]);
+});
+
+test('while the user shares the screen, no card shows who is waiting or what a private message says', () => {
+  const { meeting, controller } = openRoom({ role: 1 }, 1);
+  const { cards } = controller;
+  meeting.waitingRoom.add([{ memid: 'w1', username: '小王' }]);
+  const message = { msg_to_type: 1, sender: 'm0', content: { msg: '涨薪' } };
+  const shownWhileSharing = (displaySurface?: string) => {
+    const track = signal({ getSettings: () => ({ displaySurface }) });
+    const appData = { mediaStatus: { share_type: ShareType.screen } };
+    (meeting.roomClient.engine.own.cscreen as Signal<unknown>).value = { appData, track };
+    return [cards.waiting.value?.name, cards.chat.value?.text];
+  };
+  meeting.chat.receive([{ ...message, receiver: 'self' }]);
+  expect(shownWhileSharing()).toEqual(['等待室', '私密消息']);
+  expect(shownWhileSharing('browser')).toEqual(['小王', '涨薪']);
+  meeting.chat.receive([message]);
+  expect(shownWhileSharing('window')).toEqual(['等待室', '涨薪']);
 });
 
 const GROUPS = [

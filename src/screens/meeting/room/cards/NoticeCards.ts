@@ -32,7 +32,10 @@ export class NoticeCards {
     const [first] = waitingMembers.value;
     if (!first || !this.isLeading.value || this.#hiddenWaiting.value === waitingMembers.value)
       return undefined;
-    return { name: first.username, text: `等${waitingMembers.value.length}人已进入等待室` };
+    const { length } = waitingMembers.value;
+    return this.#isVisibleToOthers
+      ? { name: '等待室', text: `${length}人正在等待` }
+      : { name: first.username, text: `等${length}人已进入等待室` };
   });
 
   /** The number of raised hands. An attendee has this card only while their own hand is up. */
@@ -49,12 +52,10 @@ export class NoticeCards {
     const fromWaitingRoom = message.msg_to_type === MemType.waiting;
     const sender = { memid: message.sender, username: message.sender_name };
     const isPrivate = fromWaitingRoom || Boolean(message.receiver);
-    // a shared screen includes this card
-    const isVisibleToOthers = this.meeting.share.shareState.value === 'localScreenSharing';
     return {
       sender: message.sender_name || '成员',
       receiver: fromWaitingRoom ? '主持人' : message.receiver_name || '所有人',
-      text: isPrivate && isVisibleToOthers ? '私密消息' : (message.content?.msg ?? ''),
+      text: isPrivate && this.#isVisibleToOthers ? '私密消息' : (message.content?.msg ?? ''),
       fromWaitingRoom,
       privateSender: isPrivate ? sender : undefined,
     };
@@ -100,9 +101,16 @@ export class NoticeCards {
     );
     const target = computed(() => this.#otherGroup.value?.uuid);
     this.moveToGroup = new ScheduledRoomMove(roomSeconds, target, () => this.gotoGroup(), abortSignal);
+    // a member who returns from a group has seen the broadcast there
+    if (meeting.groups.isMainMeeting.peek()) this.hideBroadcast();
     const { events } = meeting;
     events.on('ReceiveChat', (message) => this.#receiveChat(message), abortSignal);
     events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), abortSignal);
+  }
+
+  /** Then the cards don't show who is waiting, or the texts of private messages. */
+  get #isVisibleToOthers() {
+    return this.meeting.share.showsApplication.value;
   }
 
   hideWaiting(waiting = this.meeting.waitingRoom.waitingMembers.value) {

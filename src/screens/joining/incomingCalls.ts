@@ -1,0 +1,54 @@
+import { onAbort } from '../../core/abortSignals';
+import { clock } from '../../core/clock';
+import { navigation } from '../../core/navigation';
+import { userDefault } from '../../core/UserDefault';
+import { answerCall } from './answerCall';
+import type { PushedInvitation } from './routes';
+
+/** After a call has disappeared, the next one waits for this time. Meanwhile, the user can mute or leave their meeting. */
+const PAUSE_MS = 3000;
+
+/** The latest call that waits until it can be shown. Earlier ones are dropped. */
+let next: PushedInvitation | undefined;
+/** Why it waits: the number of running pauses and of calls whose meeting the client is joining. */
+let obstacles = 0;
+
+const shownCalls = () => navigation.pages.peek().filter(({ options }) => options.isCall);
+
+/** Shows a call instead of the previous one, at once or when that is possible. */
+export function showCall(call: PushedInvitation) {
+  next = call;
+  showNext();
+}
+
+function showNext() {
+  if (!next || obstacles) return;
+  const call = next;
+  next = undefined;
+  if (!userDefault.loginState.value) return;
+  const previous = shownCalls();
+  const { signal } = navigation.push('/InvitedJoinMeeting', call);
+  onAbort(signal, () => void postponeNext(clock.sleep(clock.pause(PAUSE_MS))));
+  for (const page of previous) page.close();
+}
+
+async function postponeNext(obstacle: Promise<unknown>) {
+  obstacles++;
+  try {
+    await obstacle;
+  } finally {
+    obstacles--;
+    showNext();
+  }
+}
+
+/** Joins the meeting of a call. If that succeeds, all calls to this meeting disappear. */
+export function acceptCall(call: PushedInvitation, abortSignal: AbortSignal): Promise<void> {
+  const isAnswered = (other: unknown) => (other as PushedInvitation | undefined)?.confid === call.confid;
+  const accept = async () => {
+    if (!(await answerCall(call, abortSignal))) return;
+    if (isAnswered(next)) next = undefined;
+    for (const page of shownCalls()) if (isAnswered(page.args)) page.close();
+  };
+  return postponeNext(accept());
+}
