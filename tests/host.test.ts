@@ -266,14 +266,10 @@ test('loads the address book when the user returns from the settings and has gra
   handlers.permissions = { request: () => permission, openSettings() {} };
   handlers.contacts = { getContacts: () => [{ name: '王芳', phones: ['13900000000'] }] };
   const closing = hostApp.call('openRoute', { name: '/contactSelect', arguments: { type: 'single' } });
-  await press(page, '我知道了');
-  const returnToPage = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
-  // the application listens only once the dialog has disappeared
-  await expect.poll(() => returnToPage().then(() => control(page, '前往设置').isVisible())).toBe(true);
   await press(page, '前往设置');
   await expect.poll(() => hostApp.calledMethods).toContain('openSettings');
   permission = 'granted';
-  await returnToPage();
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await page.getByRole('button', { name: '王芳' }).waitFor();
   await hostApp.call('systemBack');
   expect(await closing).toBeNull();

@@ -32,28 +32,45 @@ const channel = hostChannel('permissions');
 
 /**
  * Tells the user what doesn't work without the permission, and offers the system's settings if the host app can open
- * them. `retry` is called when the user returns to the application, because they can also open the settings themselves.
+ * them. `onReturn` is called when the user returns to the application, because they can also open the settings
+ * themselves.
  */
-export async function explainRefusal(name: Permission | 'camera', retry = () => {}) {
+export async function explainRefusal(
+  name: Permission | 'camera',
+  onReturn = () => {},
+  abortSignal?: AbortSignal,
+) {
   const { title, content } = explanations[name];
   const hasSettings = channel.supports('openSettings');
   const buttons = hasSettings ? { confirm: '前往设置', cancel: '我知道了' } : { confirm: '我知道了' };
-  const isConfirmed = await showAlert({ title, content, ...buttons });
-  const stop = EventBus.on('resumed', () => {
-    stop();
-    retry();
-  });
+  const isConfirmed = await showAlert({ title, content, ...buttons }, abortSignal);
+  const stop = EventBus.on(
+    'resumed',
+    () => {
+      stop();
+      onReturn();
+    },
+    abortSignal,
+  );
   if (isConfirmed && hasSettings) channel.tell('openSettings');
 }
 
 /**
- * Requests a permission if the user hasn't granted it yet. Returns whether it is granted. If the user has refused it,
- * `retry` is called when they return from the system's settings.
+ * Requests a permission if the user hasn't granted it yet. Returns whether it is granted. If the user has refused it, but
+ * grants it in the system's settings, `onGranted` is called when they return. `abortSignal` closes the explanation.
  */
-export async function requestPermission(name: Permission, retry?: () => void): Promise<boolean> {
+export async function requestPermission(
+  name: Permission,
+  onGranted?: () => void,
+  abortSignal?: AbortSignal,
+): Promise<boolean> {
   const { reason, always } = explanations[name];
-  const answer = await channel.call('request', { name, reason }).catch(() => 'denied');
+  const request = () => channel.call('request', { name, reason }).catch(() => 'denied');
+  const answer = await request();
   if (answer === 'granted') return true;
-  if (always || answer === 'permanentlyDenied') void explainRefusal(name, retry);
+  const onReturn = async () => {
+    if (onGranted && (await request()) === 'granted') onGranted();
+  };
+  if (always || answer === 'permanentlyDenied') void explainRefusal(name, onReturn, abortSignal);
   return false;
 }

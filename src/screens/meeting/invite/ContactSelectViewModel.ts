@@ -25,8 +25,8 @@ export class ContactSelectViewModel {
 
   async dataHandle() {
     const read = async () => {
-      const retry = () => void (this.abortSignal.aborted || this.dataHandle());
-      if (!(await requestPermission('contacts', retry))) return [];
+      const isGranted = await requestPermission('contacts', () => void this.dataHandle(), this.abortSignal);
+      if (!isGranted) return [];
       return whileBusy(unlessAborted(this.abortSignal, getContacts().then(readContacts)));
     };
     const contacts = await read().catch(() => {
