@@ -1,6 +1,7 @@
 import { Delete, Phone } from 'lucide';
 import { useLayoutEffect, useRef, useState } from 'preact/hooks';
 import { activeScope } from '../../../ui/focus/controls';
+import { IgnoreEarlyTaps } from '../../../ui/focus/IgnoreEarlyTaps';
 import { showPopMenu } from '../../../ui/overlays/popMenu';
 import { Panel } from '../../../ui/pages/Panel';
 import { MyOnlyIconButton } from '../../../ui/small/buttons';
@@ -33,6 +34,29 @@ function handleKeyboard(model: DialInviteViewModel, call: HTMLElement | null, ab
   window.addEventListener('paste', paste, { signal: abortSignal });
 }
 
+interface KeyProps {
+  digit: string;
+  letters: string;
+  type: (digit: string) => void;
+}
+
+/**
+ * Types its digit as soon as the finger touches it, so that no digit is lost if the user types with two thumbs. Enter
+ * and screen readers cause only a click, whose `detail` is 0.
+ */
+const Key = ({ digit, letters, type }: KeyProps) => (
+  <button
+    type="button"
+    class={styles.key}
+    data-autofocus={digit === '1' ? '' : undefined}
+    onPointerDown={() => type(digit)}
+    onClick={({ detail }) => detail === 0 && type(digit)}
+  >
+    {digit}
+    <small>{letters}</small>
+  </button>
+);
+
 /** A dial pad that invites a phone number. */
 export default inMeeting<'/DialInvite'>(({ page, meeting }) => {
   const [model] = useState(
@@ -53,17 +77,8 @@ export default inMeeting<'/DialInvite'>(({ page, meeting }) => {
         {model.showValue}
       </button>
       <div class={styles.keys}>
-        {KEYS.map(({ digit, letters }) => (
-          <button
-            key={digit}
-            type="button"
-            class={styles.key}
-            data-autofocus={digit === '1' ? '' : undefined}
-            onClick={() => model.changeInputValue(digit)}
-          >
-            {digit}
-            <small>{letters}</small>
-          </button>
+        {KEYS.map((key) => (
+          <Key key={key.digit} {...key} type={model.changeInputValue} />
         ))}
         <button
           ref={call}
@@ -87,6 +102,8 @@ export default inMeeting<'/DialInvite'>(({ page, meeting }) => {
           />
         )}
       </div>
+      {/* the second tap of a double tap on the previous page would type a digit */}
+      <IgnoreEarlyTaps />
     </Panel>
   );
 });
