@@ -16,7 +16,7 @@ function Duration({ model }: Props) {
     return clock.every(1000, tick);
   }, [now]);
   const since = model.startTime.value;
-  const length = since ? discussionTime(now.value / 1000 - since) : '--分--秒';
+  const length = since ? discussionTime(now.value / 1000 - since) : '--分钟--秒';
   return <span>{`已进行 ${length}`}</span>;
 }
 

@@ -1,4 +1,5 @@
-import { computed, signal } from '@preact/signals';
+import { computed, effect, signal } from '@preact/signals';
+import { onAbort } from '../../../core/abortSignals';
 import { ignoreWhileBusy } from '../../../core/ignoreWhileBusy';
 import { navigation, type Page } from '../../../core/navigation';
 import type { Invitee } from '../../../meeting/Invitations';
@@ -21,7 +22,8 @@ const withCount = (section: Section<ListEntry>) => ({ ...section, count: `（${s
 
 /** The list of members, and the actions for all of them. */
 export class MeetingMemberViewModel {
-  readonly #switchIndex = signal(0);
+  /** The selected tab: 0 for all members, 1 for raised hands. Only a host or co-host has tabs. */
+  readonly switchIndex = signal(0);
   /** Kept while the list is open, so that a second search begins with it. */
   readonly searchText = signal('');
 
@@ -29,8 +31,6 @@ export class MeetingMemberViewModel {
   readonly #seenWaiting: () => readonly Member[];
 
   readonly isLeading = computed(() => this.meeting.selfMember.isLeading);
-  /** The selected tab: 0 for all members, 1 for raised hands. Only a host or co-host has tabs. */
-  readonly switchIndex = computed(() => (this.isLeading.value ? this.#switchIndex.value : 0));
   readonly title = computed(() =>
     this.isLeading.value ? '参会人' : `参会人(${this.meeting.members.memberList.value.length})`,
   );
@@ -58,7 +58,11 @@ export class MeetingMemberViewModel {
   ) {
     this.#seenWaiting = seenMembers(meeting.waitingRoom.waitingMembers, page.signal);
     this.waitingRows = new WaitingRows(meeting, page.signal);
-    this.#switchIndex.value = page.args?.switchIndex ?? 0;
+    this.changeSwitchIndex(page.args?.switchIndex ?? 0);
+    const showAllWithoutTabs = effect(() => {
+      if (!this.isLeading.value) this.changeSwitchIndex(0);
+    });
+    onAbort(page.signal, showAllWithoutTabs);
   }
 
   /** The section of the members in the meeting has a title only if there are other sections. */
@@ -82,7 +86,7 @@ export class MeetingMemberViewModel {
   }
 
   changeSwitchIndex = (index: number) => {
-    this.#switchIndex.value = index;
+    this.switchIndex.value = index;
   };
 
   /** Handles a dragged row. `before` is the row that follows it at its new place, or `undefined` at the end. */

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
 import { MeetChatSetType } from '../../../api/records/meeting';
 import { DeviceType, type MemberDataModel, Role } from '../../../api/records/member';
+import { Page } from '../../../core/navigation';
 import { Member } from '../../../meeting/Member';
+import { aMeeting } from '../../../meeting/testing';
 import { bottomBar } from './bottomBar';
+import { MeetingMemberViewModel } from './MeetingMemberViewModel';
 import { memberActions } from './memberActions';
 import { type HandleFacts, memberItems } from './memberItems';
 
@@ -198,4 +201,15 @@ test.each([
   ['an attendee in a group without the host', { ...attendeeFacts, ...inGroupWithoutHost }, 'inviteHost'],
 ])('offers actions for all members to %s', (_, facts, bar) => {
   expect(bottomBar({ isMainMeeting: true, isHostHere: true, showsHands: false, ...facts })).toBe(bar);
+});
+
+test('shows all members again to a user who was not host for a while', () => {
+  const meeting = aMeeting({ mem: { memid: 'self', role: host } });
+  const page = new Page('/MeetingMember', { switchIndex: 1 as const });
+  const { switchIndex } = new MeetingMemberViewModel(meeting, page);
+  const tabs = [host, attendee, host].map((role) => {
+    meeting.members.update([{ memid: 'self', role }]);
+    return switchIndex.value;
+  });
+  expect(tabs).toEqual([1, 0, 0]);
 });

@@ -21,8 +21,9 @@ export default function MeetChatSetPage({ page }: { page: Page<'/MeetChatSet'> }
   }, [savedScope]);
   const [save] = useState(() =>
     ignoreWhileBusy(async (type: MeetChatSetType) => {
-      const reply = await meeting?.operations.updateMeetingSetting({ chat_priviledge_type: type });
-      if (reply?.ok) scope.value = type;
+      const change = { chat_priviledge_type: type };
+      const isSaved = !meeting || (await meeting.operations.updateMeetingSetting(change)).ok;
+      if (isSaved) scope.value = type;
     }),
   );
   const scopes = isLive ? LIVE_SCOPES : CHAT_SCOPES;

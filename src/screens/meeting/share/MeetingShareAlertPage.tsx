@@ -25,7 +25,7 @@ function ShareSheet({ page, meeting }: Props) {
   return (
     <Sheet page={page} title="共享" subTitle="有关本场会议的共享操作">
       <OneMoreWidget
-        tiles={shareTiles({ shareState: page.args.shareState, priviledge, isHost })}
+        tiles={shareTiles({ shareState: page.args.shareState.value, priviledge, isHost })}
         onPressed={choose}
       />
     </Sheet>

@@ -1,7 +1,7 @@
 import type { Signal } from '@preact/signals';
 import { expect, test, vi } from 'vitest';
 import { SharePrivilege } from '../../../api/records/meeting';
-import { navigation } from '../../../core/navigation';
+import { type ArgsOf, navigation } from '../../../core/navigation';
 import { aMeeting } from '../../../meeting/testing';
 import * as alerts from '../../../ui/overlays/alerts';
 import * as notice from '../../../ui/overlays/notice';
@@ -36,6 +36,9 @@ test('a member without the right to share can stop their own share and leave oth
     sharePeer: meeting.share.sharePeer,
     quitShare,
   } as unknown as InRoomController);
-  expect(open).toHaveBeenCalledWith('/MeetingShareAlert', { shareState: 'watched' });
   expect(quitShare).toHaveBeenCalledTimes(1);
+  const [route, { shareState }] = open.mock.lastCall as [string, ArgsOf<'/MeetingShareAlert'>];
+  expect([route, shareState.value]).toEqual(['/MeetingShareAlert', 'watched']);
+  meeting.members.update([{ memid: 'li', share_status: 0 }]);
+  expect(shareState.value).toBe('none');
 });

@@ -1,8 +1,10 @@
+import { computed } from '@preact/signals';
 import { showAlert } from '../../../ui/overlays/alerts';
 import { showNotice } from '../../../ui/overlays/notice';
 import { openActionPanel, openPanel } from '../openPanel';
 import type { InRoomController } from '../room/InRoomController';
 import { shareWhiteboard } from '../whiteboard/shareWhiteboard';
+import type { ShareViewState } from './routes';
 
 /**
  * Stops the user's share, offers actions for another member's share, or starts one. Only starting needs the right to
@@ -24,6 +26,10 @@ function mayShare({ meeting }: InRoomController): boolean {
 
 function gotoShareAlert(controller: InRoomController) {
   const { share } = controller.meeting;
+  const shareState = computed((): ShareViewState => {
+    if (controller.sharePeer.value) return 'watched';
+    return share.sharePeer.value ? 'left' : 'none';
+  });
   return openActionPanel(
     controller,
     '/MeetingShareAlert',
@@ -33,7 +39,7 @@ function gotoShareAlert(controller: InRoomController) {
       quitShare: () => controller.quitShare(),
       goBackShare: () => controller.goBackShare() || showNotice('共享已结束', 'fail'),
     },
-    { shareState: controller.sharePeer.value ? 'watched' : 'left' },
+    { shareState },
   );
 }
 

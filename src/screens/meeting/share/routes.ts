@@ -1,3 +1,4 @@
+import { type ReadonlySignal, signal } from '@preact/signals';
 import { isObject } from '../../../api/records/record';
 import { route } from '../../../core/navigation';
 import type { ShareAction } from '../../../host/protocol';
@@ -7,12 +8,12 @@ export type ShareViewState = 'none' | 'watched' | 'own' | 'left';
 
 const STATES_BY_HOST_APP_NUMBER: ShareViewState[] = ['none', 'watched', 'own', 'left'];
 const alertFromHost = (given: unknown) => ({
-  shareState: STATES_BY_HOST_APP_NUMBER[isObject(given) ? Number(given.shareState) : 0] ?? 'none',
+  shareState: signal(STATES_BY_HOST_APP_NUMBER[isObject(given) ? Number(given.shareState) : 0] ?? 'none'),
 });
 
 declare module '../../../core/navigation' {
   interface Routes {
-    '/MeetingShareAlert': { args: { shareState: ShareViewState }; result: ShareAction };
+    '/MeetingShareAlert': { args: { shareState: ReadonlySignal<ShareViewState> }; result: ShareAction };
     '/MeetingShartStart': { args: undefined; result: { type: 'shareScreen' | 'shareWhiteboard' } };
   }
 }

@@ -22,7 +22,7 @@ function factsOf({ isLive = false, isCountDown }: MoreArguments, meeting: Meetin
     hasGroup: Boolean(meeting?.groups.getSelfGroupInfo.value),
     recording: info?.cloud_recording_status,
     isCountDown: isCountDown?.value ?? false,
-    isPad: !isPhone.value,
+    isPhone: isPhone.value,
   };
 }
 

@@ -25,7 +25,7 @@ export interface MoreFacts {
   hasGroup: boolean;
   recording: RecordingState | undefined;
   isCountDown: boolean;
-  isPad: boolean;
+  isPhone: boolean;
 }
 
 type MoreTile = Tile<MoreAction | 'joinGroup'>;
@@ -59,7 +59,7 @@ function groupTiles({ role, isMainMeeting, groupState, hasGroup }: MoreFacts): (
 
 /** Returns the tiles of the sheet 更多 from top to bottom. */
 export function moreTiles(facts: MoreFacts): MoreTile[] {
-  const { isLive, role, isMainMeeting, recording = RecordingState.off, isCountDown, isPad } = facts;
+  const { isLive, role, isMainMeeting, recording = RecordingState.off, isCountDown, isPhone } = facts;
   const settings: MoreTile = { title: '会议设置', icon: Settings, action: 'gotoSet' };
   if (isLive) return [settings];
   const isLeading = isMainMeeting && (role === Role.host || role === Role.coHost);
@@ -68,7 +68,7 @@ export function moreTiles(facts: MoreFacts): MoreTile[] {
     { title: '消息', icon: MessageSquareMore, action: 'gotoChat' },
     ...groupTiles(facts),
     ...((isLeading && RECORDING[recording]) || []),
-    isPad && { title: '会议布局', icon: LayoutGrid, action: 'gotoMeetingLayout' },
+    !isPhone && { title: '会议布局', icon: LayoutGrid, action: 'gotoMeetingLayout' },
     { title: isCountDown ? '正在倒计时' : '倒计时', icon: Timer, action: 'gotoCreateCountDown' },
     isMainMeeting && settings,
   ];

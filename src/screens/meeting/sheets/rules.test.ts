@@ -12,7 +12,7 @@ const attendee: MoreFacts = {
   hasGroup: false,
   recording: 0,
   isCountDown: false,
-  isPad: false,
+  isPhone: true,
 };
 const host = { ...attendee, role: Role.host };
 const coHost = { ...attendee, role: Role.coHost };
@@ -20,7 +20,7 @@ const running = { groupState: GroupState.running, hasGroup: true };
 
 test.each<[string, MoreFacts, string]>([
   ['an attendee', attendee, '消息 倒计时 会议设置'],
-  ['an attendee on a pad', { ...attendee, isPad: true }, '消息 会议布局 倒计时 会议设置'],
+  ['an attendee on a pad', { ...attendee, isPhone: false }, '消息 会议布局 倒计时 会议设置'],
   ['a host', host, '邀请 消息 创建分组 录制 倒计时 会议设置'],
   ['a co-host', coHost, '邀请 消息 录制 倒计时 会议设置'],
   [

@@ -1,6 +1,6 @@
 import { Bluetooth, ChevronDown, Ear, Headphones, Lock, LogOut, SwitchCamera, Undo2, Volume2 } from 'lucide';
 import { formatMeetingNumber } from '../../../../core/meetingNumber';
-import { isPad } from '../../../../core/screen';
+import { isPhone } from '../../../../core/screen';
 import { truncate } from '../../../../core/truncate';
 import type { AudioDeviceType } from '../../../../media/MediaDevices';
 import type { Meeting } from '../../../../meeting/Meeting';
@@ -43,7 +43,7 @@ export function MeetingTopToolBar({ controller }: Props) {
   return (
     <header class={styles.bar}>
       <div class={styles.side}>
-        {!isPad.value && (
+        {isPhone.value && (
           <MyOnlyIconButton
             icon={OUTPUT_ICONS[output] ?? Ear}
             size={24}
