@@ -290,6 +290,9 @@ test('asks before it discards the changes in the form', async () => {
   await fill(page, '王五的会议', '设计评审');
   await keys(page, 'Escape');
   await press(page, '继续编辑');
+  const reloading = page.waitForEvent('dialog');
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await (await reloading).dismiss();
   expect(await page.getByPlaceholder('王五的会议').inputValue()).toBe('设计评审');
   await fill(page, '王五的会议', '方案评审');
   await press(page, '取消');

@@ -1,3 +1,4 @@
+import { reload } from '../core/reload';
 import { userDefault } from '../core/UserDefault';
 import { hostChannel } from '../host/channels';
 import { sampleUser, store } from './store';
@@ -14,7 +15,7 @@ const currentUser = () => `${userDefault.isFirstStart.value} ${userDefault.useri
 function followOtherWindows() {
   const before = currentUser();
   userDefault.open(store);
-  if (currentUser() !== before) location.reload();
+  if (currentUser() !== before) reload();
 }
 // A window with `?as=3` keeps its sample user, so it doesn't follow the others.
 if (!sampleUser) window.addEventListener('storage', followOtherWindows);

@@ -4,6 +4,7 @@ import { whileTrue } from './abortSignals';
 import { clock } from './clock';
 import { EventBus } from './EventBus';
 import { navigation } from './navigation';
+import { reload } from './reload';
 
 /** The first script of the running build. Its file name has a hash of its content. */
 const entryScript = () => document.querySelector('script[src]')?.getAttribute('src') ?? '';
@@ -57,6 +58,6 @@ export function followBuilds() {
     () => isOutdated.value && navigation.pages.value.filter(({ view }) => view.value).length < 2,
   );
   whileTrue(canReload, (abortSignal) => {
-    clock.after(clock.pause(RELOAD_DELAY_MS), () => location.reload(), abortSignal);
+    clock.after(clock.pause(RELOAD_DELAY_MS), reload, abortSignal);
   });
 }

@@ -1,10 +1,11 @@
 import { ignoreWhileBusy } from '../core/ignoreWhileBusy';
 import type { Page } from '../core/navigation';
+import { hasHostApp } from '../host/channels';
 import { showAlert } from '../ui/overlays/alerts';
 
 /**
- * Lets Back close the page of a form. If the user would lose changes, asks them first. Returns a function that does the
- * same, for the 取消 button.
+ * Lets Back close the page of a form. If the user would lose changes, asks them first. In a plain browser, also asks
+ * before the window is reloaded or closed. Returns a function that does the same as Back, for the 取消 button.
  */
 export function confirmDiscard(
   page: Pick<Page, 'signal' | 'close' | 'onBack'>,
@@ -19,5 +20,11 @@ export function confirmDiscard(
     void cancel();
     return true;
   };
+  const askBeforeUnload = (event: BeforeUnloadEvent) => {
+    if (!hasChanges()) return;
+    event.preventDefault();
+    event.returnValue = true; // for browsers of 2023 and before
+  };
+  if (!hasHostApp) window.addEventListener('beforeunload', askBeforeUnload, { signal: page.signal });
   return () => void cancel();
 }

@@ -5,6 +5,7 @@ import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { showActionSheet } from '../../ui/overlays/actionSheet';
 import { showNotice } from '../../ui/overlays/notice';
+import { keepChanges } from '../drafts';
 import { request } from '../request';
 
 const infos = {
@@ -36,6 +37,7 @@ export class SetSelfUserViewModel {
   readonly #save;
 
   constructor(private page: Page<'/SetSelfInfo'>) {
+    keepChanges(page, 'profile', [this.#edits]);
     this.#save = request(
       page,
       () => updateUserInfo(this.#edits.value),

@@ -9,9 +9,9 @@ import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
 import { confirmDiscard } from '../confirmDiscard';
+import { draftOf } from '../drafts';
 import { showFailure } from '../request';
 import { htmlToPublish } from './cleanHtml';
-import { draftsOfUser } from './drafts';
 import { hasUnconvertedImage } from './images';
 import { addPublished, latestMinutes, type Minutes, readMinutes, versionOf } from './minutes';
 
@@ -49,7 +49,7 @@ export class CreateMeetingSummaryViewModel {
   );
   readonly cancel: () => void;
   readonly #seqid: string;
-  readonly #drafts = draftsOfUser();
+  readonly #draft;
   /** The versions that may be replaced without a question, because the user has seen or written them. */
   readonly #knownVersions: Set<string>;
   /** The minutes without unpublished changes, as JSON. Empty while the editor shows a draft. */
@@ -60,11 +60,11 @@ export class CreateMeetingSummaryViewModel {
     const { summary, knownVersions } = latestMinutes(page.args.detailModel);
     this.#seqid = seqid;
     this.#knownVersions = new Set(knownVersions);
-    const draft = this.#drafts.get(seqid);
-    if (draft) void this.#chooseVersion(draft(), versionOf(summary));
+    this.#draft = draftOf<Minutes>(`minutes ${seqid}`);
+    if (this.#draft.read) void this.#chooseVersion(this.#draft.read(), versionOf(summary));
     else this.#open(readMinutes(summary));
     this.cancel = confirmDiscard(page, this.#wouldLoseChanges);
-    const keepDraft = () => this.#wouldLoseChanges() && this.#drafts.set(seqid, this.#readDraft);
+    const keepDraft = () => this.#wouldLoseChanges() && this.#keepDraft();
     session.signal.addEventListener('abort', keepDraft, { signal: page.signal });
   }
 
@@ -74,7 +74,7 @@ export class CreateMeetingSummaryViewModel {
     if (wantsDraft === undefined) return this.page.close();
     this.#knownVersions.add(published);
     if (wantsDraft) {
-      this.#drafts.delete(this.#seqid);
+      this.#draft.read = undefined;
       this.#published = '';
     }
     this.#open(wantsDraft ? draft : readMinutes(published));
@@ -97,11 +97,14 @@ export class CreateMeetingSummaryViewModel {
   }
 
   readonly #readDraft = () => this.#minutes;
+  readonly #keepDraft = () => {
+    this.#draft.read = this.#readDraft;
+  };
 
   readonly #wouldLoseChanges = () =>
     this.isOpen.value &&
     JSON.stringify(this.#minutes) !== this.#published &&
-    this.#drafts.get(this.#seqid) !== this.#readDraft;
+    this.#draft.read !== this.#readDraft;
 
   /** Called by the editor with its text when it opens, and after each change. */
   readonly changeContent = (html: string, text: string) => {
@@ -119,14 +122,14 @@ export class CreateMeetingSummaryViewModel {
     const mayPublish = await this.#mayReplacePublished();
     // the user may have discarded the text in the meantime
     if (this.page.signal.aborted) return;
-    if (!mayPublish) return void this.#drafts.set(this.#seqid, this.#readDraft);
+    if (!mayPublish) return this.#keepDraft();
     // before the request, because the service may save the minutes although its response gets lost
     this.#knownVersions.add(own);
     const reply = await whileBusy(createMeetSummary({ confseqid: this.#seqid, ...minutes }), PUBLISHING);
     if (!reply.ok) return showFailure(reply.error);
     this.#published = own;
     addPublished(this.#seqid, { summary: own, knownVersions: this.#knownVersions });
-    this.#drafts.delete(this.#seqid);
+    this.#draft.read = undefined;
     await showNotice('发布成功', 'complete');
     // the user may have written more in the meantime
     if (!this.#wouldLoseChanges()) this.page.close();

@@ -14,6 +14,7 @@ import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
 import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
+import { keepChanges } from '../drafts';
 import { PasswordSetting } from '../preferences/PasswordSetting';
 import { request } from '../request';
 import { loadCreated, loadLatest, NOT_FOUND, showOwnChange } from './latest';
@@ -72,6 +73,9 @@ export class CreatOrderMeetingViewModel {
     const original = orderModel ?? { ...newReservation(), operator: userDefault.userid.value };
     this.#edit(original);
     this.#initialContent = this.#content;
+    const { theme, start, durationMinutes, isRandomMeetingId, settings, isSaveCalendar, liveOptions } = this;
+    const fields = [theme, start, durationMinutes, isRandomMeetingId, settings, isSaveCalendar, liveOptions];
+    keepChanges(page, `plan ${original.reserve_id} ${canCycle}`, fields);
     this.#send = request(
       page,
       () => this.#saveOrder(),
