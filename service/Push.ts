@@ -48,7 +48,6 @@ export class Push {
   #messages: string[] = [];
   /** For each session, the indexes in `#messages` of those that its next WebSocket frame will contain. */
   #outbox = new Map<string, number[]>();
-  #sid = '';
   #variants: Variants;
 
   constructor(
@@ -130,11 +129,7 @@ export class Push {
   }
 
   send(sessions: Iterable<string>, message: PushMessage) {
-    if (!this.#messages.length) {
-      setImmediate(() => this.#flush());
-      this.#sid = message.sid;
-    }
-    if (this.#variants.has('sharedSid')) message.sid = this.#sid;
+    if (!this.#messages.length) setImmediate(() => this.#flush());
     const index = this.#messages.push(JSON.stringify(message)) - 1;
     for (const session of sessions) {
       if (!this.#sockets.has(session) || this.#isLost(session)) continue;

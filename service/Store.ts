@@ -39,6 +39,8 @@ export interface Presence {
   media: boolean;
   /** The client of an admitted member has joined the media room, or reported its devices. */
   arrived: boolean;
+  /** The `mem_type` in the latest "join" on the push connection. */
+  reportedType?: number;
   /** The client has sent "leave" on the push connection. */
   hasLeft?: boolean;
   /** The member has left, but may join again as the same member. */

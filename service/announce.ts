@@ -23,6 +23,7 @@ type Rewrite = (message: PushMessage, meeting: Meeting) => Partial<PushMessage> 
 /** The fields of a push message that each variant replaces. */
 const rewrites: Partial<Record<Variant, Rewrite>> = {
   emptyUuid: ({ event, seq, mem_seq }) => !seq && !mem_seq && !ROOM_EVENTS.includes(event) && { uuid: '' },
+  sharedSid: () => ({ sid: 'push' }),
   allSettings: ({ event }, { settings }) =>
     event === 'conf.setting_changed' && { payload: { settings: { ...settings } } },
   changedChatText({ event, payload }) {

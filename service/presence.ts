@@ -91,7 +91,10 @@ export const pushCallbacks = (server: MeetingServer): PushCallbacks => ({
     const presence = server.store.presence.get(tomemid);
     if (presence?.session !== session) return;
     presence.hasLeft = minfo === 'leave';
-    if (minfo === 'join') return handleReturn(server, tomemid);
+    if (minfo === 'join') {
+      presence.reportedType = tomemtype;
+      return handleReturn(server, tomemid);
+    }
     const place = findPlace(server.store, tomemid);
     // a member who moves also sends "leave" for their previous room, which must not remove them
     const isThere = place?.room.uuid === touuid && place.member.mem_type === tomemtype;

@@ -1,6 +1,6 @@
 import { WebSocket } from 'ws';
 import { ConferenceType } from '../src/api/records/meeting';
-import type { MemberDataModel } from '../src/api/records/member';
+import { type MemberDataModel, MemType } from '../src/api/records/member';
 import type { PushMessage } from './Store';
 import { signallingUrl } from './sfu/testing';
 
@@ -109,8 +109,8 @@ export class Person {
   /** Returns the member with this name. */
   member = async (name: string) => (await this.members()).find(({ username }) => username === name)!;
 
-  notice(minfo: 'join' | 'leave') {
-    this.socket.send(JSON.stringify({ touuid: this.uuid, tomemtype: 1, tomemid: this.memid, minfo }));
+  notice(minfo: 'join' | 'leave', tomemtype = MemType.meeting) {
+    this.socket.send(JSON.stringify({ touuid: this.uuid, tomemtype, tomemid: this.memid, minfo }));
   }
 
   /** Returns the push messages since the last call. */

@@ -1,7 +1,7 @@
 import { once } from 'node:events';
 import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { Transfer } from '../src/api/records/member';
+import { MemType, Transfer } from '../src/api/records/member';
 import { LeaveType, offStatus, SubscribeType } from '../src/media/protocol';
 import { startService } from './Service';
 import { connect, publication } from './sfu/testing';
@@ -115,7 +115,10 @@ const checks: Record<Variant, [() => Promise<unknown>, normal: unknown, changed:
   ],
   emptyUuid: [async () => (await mute()) && (await li.pushed())[0]?.uuid === li.uuid, true, false],
   sharedSid: [
-    async () => (await admit()) && new Set((await zhang.pushed()).map(({ sid }) => sid)).size,
+    async () => {
+      for (let count = 0; count < 2; count++) await mute();
+      return new Set((await li.pushed()).map(({ sid }) => sid)).size;
+    },
     2,
     1,
   ],
@@ -144,6 +147,16 @@ const checks: Record<Variant, [() => Promise<unknown>, normal: unknown, changed:
     false,
   ],
   unlistedWaiting: [async () => (await wang.members()).length, 1, 0],
+  lateWaiting: [
+    async () => {
+      const before = (await wang.members()).length;
+      wang.notice('join', MemType.waiting);
+      await wang.pushed();
+      return [before, (await wang.members()).length];
+    },
+    [1, 1],
+    [0, 1],
+  ],
   shortMemberToken: [
     async () => {
       await zhang.act('PUT kickout', { persistent: 0, mems: mems(li) });

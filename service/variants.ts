@@ -9,12 +9,14 @@ export const variantDescriptions = {
   finalLeave:
     'A "leave" on the push connection removes the member from that room, even after a later "join". A join request adds them again.',
   emptyUuid: 'Push messages to a single member have an empty "uuid".',
-  sharedSid: 'All push messages that one request causes have the same "sid".',
+  sharedSid: 'All push messages have the same "sid".',
   allSettings: 'When a setting changes, the service pushes all settings of the meeting.',
   changedChatText: 'The service changes the text of chat messages, for example to trim it or to mask words.',
   newMemid:
     'An admitted member gets a new "memid". The service rejects requests for the member list from the waiting room.',
   unlistedWaiting: 'The member list that waiting members get lacks themselves.',
+  lateWaiting:
+    'The member list that waiting members get lacks themselves until they have sent "join" for the waiting room.',
   shortMemberToken: 'The token of a member expires when they are no longer in the meeting.',
   shortSignIn:
     'A sign-in expires after two minutes. Then the service accepts its token only for the renewal.',

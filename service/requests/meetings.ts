@@ -104,7 +104,8 @@ export const meetingRoutes = [
   memberRoute('GET /cc/v1/conferences/:uuid/participants', Rank.waiting, {}, ({ server, meeting, me }) => {
     const { variants, store } = server;
     const isWaiting = me.mem_type === MemType.waiting;
-    const isListed = !variants.has('unlistedWaiting');
+    const hasReported = store.presence.get(me.memid)?.reportedType === MemType.waiting;
+    const isListed = !variants.has('unlistedWaiting') && (hasReported || !variants.has('lateWaiting'));
     if (isWaiting && isListed && variants.has('newMemid'))
       throw new Refusal(ResultCode.denied, '请等待主持人准入');
     const everybody = listedMembers(store, meeting);

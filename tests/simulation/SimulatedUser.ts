@@ -62,7 +62,7 @@ export class SimulatedUser {
    * message. Until that arrives, the client can't know.
    */
   hasPendingMove = false;
-  /** The id of the latest message that has moved the user. */
+  /** The payload of the latest message that has moved the user, as JSON. */
   #latestMove = '';
   #hasJoined = false;
   /** The user left, or the host removed them. Otherwise the end of their meeting is an error. */
@@ -97,7 +97,9 @@ export class SimulatedUser {
     network.push = service.pushTo(this.name);
     const { session, meetingManager, webSocketManager } = application;
     webSocketManager.events.on('messages', (messages) => {
-      const hasLatestMove = messages.some(({ sid, event = '' }) => isMove(event) && sid === this.#latestMove);
+      const hasLatestMove = messages.some(
+        ({ event = '', payload }) => isMove(event) && JSON.stringify(payload) === this.#latestMove,
+      );
       if (meetingManager.current.peek() && hasLatestMove) this.hasPendingMove = false;
     });
     this.device.start(this.#account);
@@ -251,12 +253,13 @@ export class SimulatedUser {
     // after the application was killed, the user is at the home page, but remains a member for a while
     const isAtHome = !this.device.application.meetingManager.current.peek();
     if (isMove(event)) {
-      this.#latestMove = message.sid;
+      this.#latestMove = JSON.stringify(message.payload);
       // with these variants, waiting users get no other information, so the client can't notice that the message was
       // lost
       const isUnlisted =
         variants.has('newMemid') ||
         variants.has('unlistedWaiting') ||
+        (variants.has('lateWaiting') && event === 'require.join_waiting_room') ||
         (this.isJoining && variants.has('latestJoinOnly'));
       const isWaiting =
         this.place?.member.mem_type === MemType.waiting || this.meeting?.isInWaitingRoom === true;

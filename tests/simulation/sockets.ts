@@ -3,9 +3,12 @@ import type { Link, Network } from './Network';
 
 /** The pauses after which the system repeats a connection attempt. */
 const RETRY_DELAYS_MS = [1000, 2000, 4000, 8000, 16_000];
+/** The status code of a page that the user has closed. */
+const GOING_AWAY = 1001;
 
 /** Simulates a browser's `WebSocket` to the service or the SFU. */
 export class Socket {
+  static readonly CONNECTING = 0;
   static readonly OPEN = 1;
   readyState = 0;
   onopen?: (() => void) | null;
@@ -63,10 +66,10 @@ export class Socket {
     if (this.readyState === 1) this.#serverEnd?.receive(data);
   }
 
-  /** `code` tells the service whether the user has closed the page. */
-  close(code?: number) {
+  /** `code` tells the service whether the user has closed the page. While connecting, Chromium may send the same. */
+  close(code = this.readyState === Socket.CONNECTING ? GOING_AWAY : undefined) {
     if (this.readyState > 1) return;
-    this.#serverEnd?.closedByBrowser(typeof code === 'number' ? code : undefined);
+    this.#serverEnd?.closedByBrowser(code);
     this.end();
   }
 

@@ -132,6 +132,21 @@ test('tells the service the current room again on a replaced socket', async () =
   expect([FakeSocket.all[0]!.closed, latest().sent]).toEqual([true, [JSON.stringify(notice)]]);
 });
 
+test('emits a message once that arrives on several sockets, but twice if it was sent twice', () => {
+  const onMessages = vi.fn();
+  const stop = webSocketManager.events.on('messages', (messages) => messages.forEach(onMessages));
+  latest().onopen!();
+  for (let count = 0; count < 2; count++) {
+    webSocketManager.replaceSocket();
+    latest().onopen!();
+  }
+  for (const [index, expected] of [1, 1, 1, 2, 2, 2].entries()) {
+    FakeSocket.all[index % 3]!.onmessage!({ data: '[{"event":"require.mute","sid":"same"}]' });
+    expect(onMessages).toHaveBeenCalledTimes(expected);
+  }
+  stop();
+});
+
 test('after `closeSocket`, receives nothing more and does not reconnect', async () => {
   const onMessages = vi.fn();
   const stop = webSocketManager.events.on('messages', onMessages);

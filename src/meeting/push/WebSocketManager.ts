@@ -51,7 +51,7 @@ class WebSocketManager {
    * socket only.
    */
   #lastNotice?: RoomNotice;
-  /** The latest messages with a `sid`, to detect duplicates. Different messages may have the same `sid`. */
+  /** The latest messages of all sockets, to detect duplicates. */
   #recentMessages: { json: string; socket: PushSocket; at: number }[] = [];
 
   /** Opens the channel, unless it is open or connecting. It closes when the sign-in ends. */
@@ -184,16 +184,18 @@ class WebSocketManager {
     );
   }
 
-  /** While two sockets are open, each message arrives on both. The same one on the same socket is another message. */
+  /**
+   * While several sockets are open, each message arrives on all of them. Equal messages on one socket are different ones.
+   * Example: the host mutes the user twice. So a message is new if no other socket has received it as often.
+   */
   #isNew(message: MessageDataModel, socket: PushSocket) {
-    if (!message.sid) return true;
     const json = JSON.stringify(message);
     const now = clock.elapsed();
-    const recent = this.#recentMessages.filter(({ at }) => now - at < 2 * OVERLAP_MS);
-    const copy = recent.findIndex((one) => one.json === json && one.socket !== socket);
-    this.#recentMessages =
-      copy < 0 ? [...recent, { json, socket, at: now }] : recent.filter((_, i) => i !== copy);
-    return copy < 0;
+    this.#recentMessages = this.#recentMessages.filter(({ at }) => now - at < 2 * OVERLAP_MS);
+    this.#recentMessages.push({ json, socket, at: now });
+    const equal = this.#recentMessages.filter((one) => one.json === json);
+    const countOn = (other: PushSocket) => equal.filter((one) => one.socket === other).length;
+    return equal.every((one) => one.socket === socket || countOn(one.socket) < countOn(socket));
   }
 }
 
