@@ -1,4 +1,5 @@
 import { fork } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdirSync, rmSync } from 'node:fs';
 import { availableParallelism } from 'node:os';
 import { fileURLToPath } from 'node:url';
@@ -22,8 +23,12 @@ const waitingSeeds = Array.from({ length: count }, (_, index) => firstSeed + ind
 const errors = new Map(waitingSeeds.map((seed) => [seed, ['the simulation itself broke off']]));
 let neverHappened: string[] | undefined;
 
-/** Lets one process simulate meetings until all are done. */
-async function runWorker() {
+/** The meetings during which a process has ended early. */
+const interruptedSeeds = new Set<number>();
+
+/** Lets one process simulate meetings until all are done. If it ends early, another one repeats its meeting once. */
+async function runWorker(): Promise<void> {
+  let seed: number | undefined;
   const worker = fork(fileURLToPath(new URL('./worker.ts', import.meta.url)), [folder, ...options]);
   worker.on('message', (result: Result | 'ready') => {
     if (result !== 'ready') {
@@ -32,11 +37,17 @@ async function runWorker() {
         result.neverHappened.includes(name),
       );
     }
-    const seed = waitingSeeds.shift();
+    seed = waitingSeeds.shift();
     if (seed === undefined) worker.kill();
     else worker.send(seed);
   });
-  await new Promise((done) => worker.on('exit', done));
+  const [code, signal] = await once(worker, 'exit');
+  if (seed === undefined && !code) return;
+  console.error(`A process ended early (${signal ?? `exit code ${code}`}), meeting ${seed}`);
+  if (seed === undefined) return;
+  if (!interruptedSeeds.has(seed)) waitingSeeds.push(seed);
+  interruptedSeeds.add(seed);
+  await runWorker();
 }
 const workerCount = Math.min(count, Number(process.env.CORES) || availableParallelism());
 await Promise.all(Array.from({ length: workerCount }, runWorker));
