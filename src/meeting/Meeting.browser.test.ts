@@ -163,6 +163,10 @@ test('the host admits a member from the waiting room and moves them back', async
   });
   const host = await waitForStage(zhang);
   await join(li, created?.ok ? (created.value.conf?.confid ?? '') : '');
+  const notices: string[] = [];
+  li.meetingManager.latest.subscribe((meeting) => {
+    meeting?.events.on('notice', ({ text }) => notices.push(text));
+  });
   const waiting = await waitForStage(li, 'waitingRoom');
   await waitFor(() => expect(host.waitingRoom.waitingMembers.value).toHaveLength(1));
 
@@ -182,6 +186,8 @@ test('the host admits a member from the waiting room and moves them back', async
   await host.operations.agreeAllWaitingRoom();
   const { own } = (await waitForStage(li)).roomClient.engine;
   await waitFor(() => expect(own.cwebcam.value?.track.value.label).toBe('fake_device_1'));
+  // the first time, nothing was on
+  await waitFor(() => expect(notices).toEqual(['主持人将您移至等待室', '您已进入会议，摄像头已开启']));
 });
 
 test('members join a group and return to the main meeting', async () => {

@@ -168,25 +168,26 @@ export class Meeting {
     webSocketManager.events.on('messages', (messages) => this.meetingSession.receive(messages), this.signal);
     webSocketManager.events.on('connected', () => void this.#resume(), this.signal);
     void pollMissed(this);
-    if (this.isInWaitingRoom) void this.#startWaiting();
-    else sendPresence(this.joinReply, 'join');
-    return this.isInWaitingRoom ? undefined : connect(this, abortSignal);
+    if (!this.isInWaitingRoom) {
+      sendPresence(this.joinReply, 'join');
+      return connect(this, abortSignal);
+    }
+    this.#arrive('waitingRoom');
+    void this.#reportWaiting();
+    return undefined;
   }
 
   /**
-   * The push message that moved the user here may be out of date. Example: this device slept while the host moved the
-   * user back. So the client first asks the service where the user is. If it reported the waiting room at once, the
-   * service might take that as leaving the meeting.
+   * Tells the service that the user is in the waiting room, unless it lists them elsewhere. The push message that moved
+   * the user here may be out of date. Example: this device slept while the host moved the user back. The service might
+   * take the notice as leaving the meeting.
    */
-  async #startWaiting() {
-    this.#arrive('waitingRoom');
-    await this.#reportWaiting();
-  }
-
-  /** A service may list waiting members only after this notice. */
   async #reportWaiting() {
-    if ((await locateUser(this)) !== 'inside' && !this.isLeaving) sendPresence(this.joinReply, 'join');
-    await syncMembership(this);
+    const place = await locateUser(this);
+    if (this.isLeaving) return;
+    // a service may list waiting members only after this notice
+    if (place !== 'inside') sendPresence(this.joinReply, 'join');
+    if (place !== 'waiting') await syncMembership(this);
   }
 
   /** The media room is connected, and the members are loaded. */
@@ -339,11 +340,10 @@ export class Meeting {
     const isReconnecting = this.roomClient.engine.connectionState.value === 'reconnecting';
     if (this.isLeaving || (this.#isAlreadyIn(reply, false) && !isReconnecting)) return;
     const { muteOnJoin, videoOffOnJoin } = this.joinOptions;
+    const { switcher } = this.meetingSession;
+    const entering = switcher.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
     // the user may have waited for a long time, and doesn't expect to be heard and seen now
-    const live = [muteOnJoin ? '' : '麦克风', videoOffOnJoin ? '' : '摄像头'].filter(Boolean).join('和');
-    const readyNotice = live ? `您已进入会议，${live}已开启` : undefined;
-    const goal = { to: 'meeting' } as const;
-    void this.meetingSession.switcher.enter(reply, { muteOnJoin, videoOffOnJoin, goal, readyNotice });
+    if (this.isInWaitingRoom) void entering.then(() => switcher.room.peek()?.own.announceOpen());
   }
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {

@@ -1,8 +1,12 @@
 import { computed } from '@preact/signals';
 import { failed } from '../core/result';
 import type { Outcome } from '../media/OwnMedia';
+import { waitFor } from '../media/waitFor';
 import type { Meeting } from './Meeting';
 import { outputName, speakerButton } from './rules/speaker';
+
+/** The user may have to allow a device first. */
+const OPENING_TIMEOUT_MS = 30_000;
 
 /** The user's microphone, camera and audio output. Applies the rules of the meeting. */
 export class OwnDevices {
@@ -63,6 +67,18 @@ export class OwnDevices {
     const isBuiltIn = deviceId === 'earpiece' || deviceId === 'speaker';
     await this.#devices.setAudioDeviceByDeviceId(isBuiltIn ? 'speaker' : deviceId);
     if (isBuiltIn) await this.switchSpeakerStatus(deviceId === 'speaker');
+  }
+
+  /** Tells the user which devices are on after a join, as soon as all that are starting are on. */
+  async announceOpen() {
+    const { signal, events } = this.meeting;
+    const areReady = () =>
+      this.isMicWanted.value === this.isOpenMic.value &&
+      this.isCameraWanted.value === this.isOpenCamera.value;
+    await waitFor(areReady, OPENING_TIMEOUT_MS, signal);
+    const names = [this.isOpenMic.value && '麦克风', this.isOpenCamera.value && '摄像头'].filter(Boolean);
+    if (names.length && !signal.aborted)
+      events.emit('notice', { text: `您已进入会议，${names.join('和')}已开启`, hasSound: true });
   }
 
   /**

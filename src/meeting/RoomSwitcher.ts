@@ -30,6 +30,7 @@ const log = logger('RoomSwitcher');
 
 /** The delay grows with each retry. */
 const MAX_RETRY_DELAY_MS = 10_000;
+const NOT_WAITING = '您已不在等待室中';
 
 /**
  * Joins a meeting and moves the user between its rooms. If the requested room can't be joined, the user returns to the
@@ -46,6 +47,7 @@ export class RoomSwitcher {
   #targets: readonly JoinTarget[] = [];
   /** The user is joining as a new member, who replaces the current one as soon as the service has the request. */
   isJoiningAgain = false;
+  #hasJoinedAgain = false;
 
   constructor(
     private readonly meetingSession: MeetingSession,
@@ -76,13 +78,14 @@ export class RoomSwitcher {
   }
 
   /**
-   * Joins the meeting again from its waiting room, because the service doesn't list the user. Either the host has
-   * removed them, and the push message was lost, or this service never lists waiting users. The response to a new join
-   * tells.
+   * Joins the meeting again from its waiting room, because the service doesn't list the user. Either it has removed
+   * them, and the push message was lost, or it never lists waiting users. The response to a new join tells. This happens
+   * only once, because two devices of a user might otherwise replace each other endlessly.
    */
   async joinAgain(from: Meeting) {
     // each join replaces the member of the previous one
     if (this.isJoiningAgain) return;
+    if (this.#hasJoinedAgain) return from.leaveMeeting(NOT_WAITING);
     const { signal } = this.meetingSession;
     this.isJoiningAgain = true;
     const reply = await requestAsNewMember(from)();
@@ -93,12 +96,14 @@ export class RoomSwitcher {
     if (reply.ok && signal.aborted) sendPresence(reply.value, 'leave');
     if (signal.aborted) return;
     if (reply.ok) {
-      // once is enough: if the service still doesn't list the user, it never lists waiting users
+      this.#hasJoinedAgain = true;
+      // if the service still doesn't list the user, it never lists waiting users
       this.meetingSession.listsWaitingUser = false;
       await this.enter(reply.value, { ...from.joinOptions, notice: undefined });
-    } else if (from.isLeaving) return;
+    } else if (from.isLeaving || isRetryable(reply.error)) return;
     else if (endsMembership(reply.error)) from.fail(requestError(reply.error));
-    else if (!isRetryable(reply.error)) this.meetingSession.listsWaitingUser = false;
+    else if (this.meetingSession.listsWaitingUser) from.leaveMeeting(NOT_WAITING);
+    else this.meetingSession.listsWaitingUser = false;
   }
 
   /** Cancels a join that takes too long for the user. Does nothing in its first three seconds. */

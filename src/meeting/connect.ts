@@ -26,10 +26,10 @@ import { REQUEST_TIMEOUT_MS, RETRY_DELAY_MS, randomDelay, withTimeout } from './
  */
 const PUSH_GRACE_MS = 3000;
 /**
- * If the SFU closes the media room again within this time after the client has rejoined it, the user has joined on
- * another device.
+ * If the client has to rejoin the media room again within this time, because the SFU has closed it each time, the user
+ * has joined on another device.
  */
-const TAKEOVER_WINDOW_MS = 10_000;
+const TAKEOVER_WINDOW_MS = 15_000;
 const PHONE_NAME_TIMEOUT_MS = 5000;
 /** Several devices change within this time, such as when the client joins or a headset is plugged in. */
 const DEVICE_REPORT_DELAY_MS = 500;
@@ -43,7 +43,8 @@ export async function connect(meeting: Meeting, abortSignal: AbortSignal): Promi
   if (!(await clock.sleep(0, abortSignal))) return undefined;
   const loading = reload(meeting);
   const joinError = await enterMediaRoom(meeting, abortSignal);
-  if (joinError?.cause === 'silence') return joinError;
+  // a retry helps against both, so it doesn't wait for the member list
+  if (joinError?.cause === 'silence' || joinError?.cause === 'missing') return joinError;
   const firstLoadError = await loading;
   if (abortSignal.aborted || meeting.isLeaving) return undefined;
   // the service may give a better reason, such as the end of the meeting
@@ -119,16 +120,16 @@ async function requestMediaRoom({ joinReply, selfMember, uuid }: Meeting, join_t
 function roomFinder(meeting: Meeting) {
   let rejoinedAt = Number.NEGATIVE_INFINITY;
   return async (isClosed: boolean): Promise<string | undefined> => {
-    const isTaken = isClosed && clock.elapsed() - rejoinedAt < TAKEOVER_WINDOW_MS;
     // the SFU has probably restarted and lost all members, who would otherwise all rejoin at once
     let goesOn = await randomDelay(meeting);
     if (isClosed) goesOn = await clock.sleep(PUSH_GRACE_MS, meeting.signal);
     const trigger = isClosed ? 'media room closed' : undefined;
     while (goesOn && (await syncMembership(meeting, trigger)) !== 'gone') {
+      const isTaken = isClosed && clock.now() - rejoinedAt < TAKEOVER_WINDOW_MS;
       if (isTaken) return void meeting.leaveMeeting(JOINED_ELSEWHERE);
       const room = await requestMediaRoom(meeting, JoinType.join);
       if (room.ok) {
-        if (isClosed) rejoinedAt = clock.elapsed();
+        if (isClosed) rejoinedAt = clock.now();
         return signallingUrl(room.value);
       }
       goesOn = await clock.sleep(RETRY_DELAY_MS, meeting.signal);

@@ -4,8 +4,8 @@ import type { Member } from './Member';
 
 /** Events of a meeting, emitted after the state has changed. For the state itself, read the signals. */
 export interface MeetingEvents {
-  /** A result, to be shown for a moment. */
-  notice: { text: string; icon?: 'complete' | 'fail' };
+  /** A result, to be shown for a moment. `hasSound`: also played as a sound, for a user who isn't looking. */
+  notice: { text: string; icon?: 'complete' | 'fail'; hasSound?: boolean };
   /** A request was sent. The promise is its response. */
   requestSent: Promise<unknown>;
   memberJoined: Member;

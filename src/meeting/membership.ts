@@ -115,7 +115,7 @@ async function locateInGroups({ uuid, groups, members, selfMember, signal }: Mee
 type ListedPlace = keyof typeof NEEDED_CONFIRMATIONS;
 
 /** Why the user may no longer be in the current room. */
-type Trigger = 'moved' | 'rejected' | 'room ended' | 'media room closed';
+type Trigger = 'moved' | 'user left' | 'rejected' | 'room ended' | 'media room closed';
 
 /**
  * Asks the service where the user is, and moves them there once enough responses agree. Returns 'here' if they are in
@@ -198,9 +198,7 @@ function moveTo(meeting: Meeting, place: ListedPlace, trigger?: Trigger) {
     case 'over':
       return meeting.ended();
     case 'missing':
-      if (meeting.isInWaitingRoom && !meeting.meetingSession.listsWaitingUser)
-        void meeting.meetingSession.switcher.joinAgain(meeting);
-      else if (meeting.isInWaitingRoom) meeting.leaveMeeting('您已不在等待室中');
+      if (meeting.isInWaitingRoom) void meeting.meetingSession.switcher.joinAgain(meeting);
       else if (trigger) meeting.leaveMeeting(JOINED_ELSEWHERE);
       else meeting.connectionLost();
   }

@@ -56,7 +56,7 @@ test.each<[string, 'inMeeting' | 'waitingRoom', object, object]>([
       name === 'inMeeting' ? USER_INSIDE : { ...USER_INSIDE, '/participants': USER_WAITS },
     );
     respond({ ...OTHER_RESPONSES, '/participants': list, '/U': success(MEETING) });
-    await reconnectPush();
+    await reconnectPush(7000);
     expect(currentRoom().stage.value).toMatchObject(stage);
   },
 );
@@ -94,6 +94,31 @@ test('joins the waiting room once more if the host may have removed the user dur
   });
   await time.advance(300_000);
   expect([currentRoom().selfMember.memid, currentRoom().stage.value, joinCount]).toEqual(['new', WAITING, 1]);
+});
+
+test('notices at once that the service has removed the user without telling them', async () => {
+  await joinUntil('inMeeting');
+  respond({ ...OTHER_RESPONSES, '/U': success(MEETING), '/participants': USER_MISSING });
+  const payload = { memlist: [{ memid: SELF.memid }] };
+  currentRoom().inbox.receive([{ event: 'user.left', uuid: 'U', mem_seq: 2, payload }]);
+  await time.advance(4000);
+  expect(currentRoom().stage.value).toMatchObject(overStage('您已在别处入会或被移出会议'));
+});
+
+test('joins again if the waiting room no longer lists the user, but only once', async () => {
+  await joinUntil('waitingRoom', { '/participants': USER_WAITS });
+  const mem = { ...SELF, memid: 'new', mem_type: 3 };
+  const admit = () => {
+    respond({ ...responses, '/participants': memberList(mem) });
+    return success({ conf: MEETING, mem, join_param: { join_type: JoinType.waitingRoom } });
+  };
+  const responses = { ...OTHER_RESPONSES, '/U': success(MEETING), '/conferences/join': admit };
+  respond({ ...responses, '/participants': USER_MISSING });
+  await reconnectPush(10_000);
+  expect([currentRoom().selfMember.memid, currentRoom().stage.value]).toEqual(['new', WAITING]);
+  respond({ ...responses, '/participants': USER_MISSING });
+  await reconnectPush(10_000);
+  expect(currentRoom().stage.value).toMatchObject(overStage('您已不在等待室中'));
 });
 
 test.each<[string, object, unknown[]]>([
@@ -243,16 +268,16 @@ test('waits 3 s for a push message that tells why the media room was closed', as
 });
 
 test.each<[string, number, object, object]>([
-  ['if the last rejoin was 10 s ago', 13_100, memberList(SELF), IN_MEETING],
+  ['if the last rejoin was 15 s ago', 15_100, memberList(SELF), IN_MEETING],
   [
-    'but not after less than 10 s, because the user has joined elsewhere',
-    12_900,
+    'but not after less than 15 s, because the user has joined elsewhere',
+    14_900,
     memberList(SELF),
     overStage('您已在别处入会或被移出会议'),
   ],
   [
     'unless the service no longer lists the user',
-    13_100,
+    15_100,
     USER_MISSING,
     overStage('您已在别处入会或被移出会议'),
   ],

@@ -12,8 +12,13 @@ const RINGTONE = [660, 880, 1100, 660, 880, 1100].map((frequency, index) => ({
   frequency,
   start: 0.18 * (index % 3) + Math.floor(index / 3),
 }));
+/** Two rising notes. */
+const CHIME = [
+  { frequency: 660, start: 0 },
+  { frequency: 880, start: 0.18 },
+];
 const NOTE_SECONDS = 0.3;
-const RINGTONE_MS = 3000;
+const SOUND_MS = 3000;
 
 /** Plays notes once. If the browser blocks audio before the first touch, nothing is audible. */
 function play(notes: readonly Note[], context = new AudioContext()) {
@@ -30,14 +35,18 @@ function play(notes: readonly Note[], context = new AudioContext()) {
   return context;
 }
 
-/** Plays the ringtone once. Returns a function that stops it. */
-export function playRings(): () => void {
-  const context = play(RINGTONE);
+function playOnce(notes: readonly Note[]): () => void {
+  const context = play(notes);
   // An open context would keep the audio device in use.
   const stop = () => void (context.state === 'closed' || context.close());
-  clock.after(RINGTONE_MS, stop);
+  clock.after(SOUND_MS, stop);
   return stop;
 }
+
+/** Plays the ringtone once. Returns a function that stops it. */
+export const playRings = () => playOnce(RINGTONE);
+/** Plays a short sound for a notice that the user shouldn't miss. */
+export const playChime = () => void playOnce(CHIME);
 
 /** The keys of a phone. The tone of a key (DTMF) has two frequencies: that of its row and that of its column. */
 const KEYS = ['123', '456', '789', '*0#'];

@@ -107,7 +107,12 @@ const memberEvents: Record<string, Handler> = {
     const joined = members.add(memlist);
     for (const member of joined) events.emit('memberJoined', member);
   },
-  'user.left': ({ members }, payload) => members.remove(memidsOf(payload)),
+  'user.left': (meeting, payload) => {
+    const memids = memidsOf(payload);
+    meeting.members.remove(memids);
+    // other members would go on hearing the user until the SFU closes the connection
+    if (memids.includes(meeting.selfMember.memid)) void syncMembership(meeting, 'user left');
+  },
   'user.joined_waiting_room': ({ waitingRoom }, { memlist = [] }) => waitingRoom.add(memlist),
   'user.left_waiting_room': ({ waitingRoom }, payload) => waitingRoom.remove(memidsOf(payload)),
   'user.role_changed': (meeting, { memlist = [] }) => {

@@ -4,8 +4,10 @@ import { clock } from '../../core/clock';
 import { navigation, type Page, type RouteName } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { meetingManager } from '../../meeting/MVMeetingManager';
+import type { MeetingEvents } from '../../meeting/meetingEvents';
 import { webSocketManager } from '../../meeting/push/WebSocketManager';
 import type { Over } from '../../meeting/stage';
+import { playChime } from '../../platform/ring';
 import { showAlert } from '../../ui/overlays/alerts';
 import { showBusyIfSlow } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
@@ -38,7 +40,11 @@ effect(() => {
 
 effect(() => {
   const meeting = meetingManager.latest.value;
-  meeting?.events.on('notice', ({ text, icon }) => void showNotice(text, icon), meeting.signal);
+  const show = ({ text, icon, hasSound }: MeetingEvents['notice']) => {
+    void showNotice(text, icon);
+    if (hasSound) playChime();
+  };
+  meeting?.events.on('notice', show, meeting.signal);
   meeting?.events.on('requestSent', showBusyIfSlow, meeting.signal);
 });
 
