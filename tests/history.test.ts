@@ -134,19 +134,23 @@ test('plays a recording with a remote control, and removes its cookie when the s
   await expect.poll(mediaCookies).toEqual([]);
 });
 
-test('loads a failed recording again, and pauses it when another recording or a call begins', async () => {
+test('loads a failed or stalled recording again, and pauses it when another recording or a call begins', async () => {
   const page = await app.signIn(1);
   await open(page, '/HistoryMeetRecordList');
   await press(page, /^产品需求评审 /);
-  // the first request fails, the second one returns half of the file
+  // the first request gets no response, the second one fails, the third one returns half of the file
   const half = { range: 'bytes=0-99999' };
+  await page.clock.install();
   const responses = [
+    () => {},
     (route: Route) => route.abort(),
     (route: Route) => route.continue({ headers: { ...route.request().headers(), ...half } }),
     (route: Route) => route.fulfill({ status: 500 }),
   ];
   await page.route('**/stm/v1/**', (route) => responses.shift()!(route), { times: responses.length });
   await control(page, /^音频/).first().click();
+  await expect.poll(() => responses.length).toBe(3);
+  await page.clock.fastForward(10_000);
   await press(page, '加载失败，重新加载');
   const audio = page.locator('audio').first();
   await audio.evaluate((one: HTMLAudioElement) => Object.assign(one, { currentTime: 15 }).currentTime);

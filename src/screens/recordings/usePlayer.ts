@@ -51,7 +51,10 @@ const INITIAL_STATE: PlayerState = {
   hasFailed: false,
 };
 
-/** A download without new data for this time is started again. */
+/**
+ * A download without new data for this time is started again, because browsers wait for a dead connection without a limit.
+ * The time doubles each time, in case the server is only slow.
+ */
 const STALL_TIMEOUT_MS = 10_000;
 
 /** The recording that was started last. */
@@ -80,33 +83,28 @@ export function usePlayer<Media extends HTMLMediaElement>(path: string) {
   /** Loads the recording. After a failure, it continues at the same position. */
   const load = () => {
     const media = ref.current as Media;
-    const { currentTime } = media;
+    const { currentTime, paused } = media;
     media.src = recordingUrl(path) ?? '';
     media.currentTime = currentTime;
+    if (!paused) void media.play().catch(() => {});
   };
   useEffect(() => {
     const media = ref.current as Media;
     const abortController = new AbortController();
+    let stallTimeout = STALL_TIMEOUT_MS;
+    let stopTimer = () => {};
+    const loadAgain = () => {
+      stallTimeout *= 2;
+      load();
+    };
     const updateState = () => {
       state.value = readState(media);
+      stopTimer();
+      if (state.value.isWaiting) stopTimer = clock.after(stallTimeout, loadAgain, abortController.signal);
     };
     for (const event of EVENTS)
       media.addEventListener(event, updateState, { signal: abortController.signal });
     media.addEventListener('play', () => pauseOthers(media), { signal: abortController.signal });
-    // the connection may be dead without an error, and browsers wait for it without a limit
-    let stopTimer = () => {};
-    const reload = () => {
-      const { paused } = media;
-      load();
-      if (!paused) void media.play().catch(() => {});
-    };
-    const watch = () => {
-      stopTimer();
-      if (readState(media).isWaiting)
-        stopTimer = clock.after(STALL_TIMEOUT_MS, reload, abortController.signal);
-    };
-    for (const event of ['loadstart', 'progress', 'waiting', 'canplay', 'suspend'])
-      media.addEventListener(event, watch, { signal: abortController.signal });
     pauseWhenHidden(media, abortController.signal);
     load();
     return () => {
