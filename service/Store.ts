@@ -21,8 +21,6 @@ export interface User
 export interface Code {
   code: string;
   until: number;
-  /** The times at which wrong codes were sent for this phone number. A new code doesn't reset them. */
-  wrongTries: number[];
   /** A signed-in user has verified the code, so that the next request needs none. */
   checked?: boolean;
 }
@@ -144,6 +142,8 @@ export interface Store {
   users: Map<number, User>;
   /** By phone number. */
   codes: Map<string, Code>;
+  /** When users have sent wrong codes, for all phone numbers together. */
+  wrongCodeTimes: number[];
   /** The sessions that have ended. */
   signedOut: Set<string>;
   /** Running meetings and groups by uuid. */

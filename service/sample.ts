@@ -160,6 +160,7 @@ export function sampleStore(): Store {
   const store: Store = {
     users: new Map(users.map((user) => [user.id, user])),
     codes: new Map(),
+    wrongCodeTimes: [],
     signedOut: new Set(),
     meetings: new Map(running.map((meeting) => [meeting.uuid, meeting])),
     presence: new Map(),

@@ -70,13 +70,16 @@ it('closes an account only after the SMS code was verified', async () => {
   expect(await send('GET', '/psc/v1/query/ability/info', { token })).toMatchObject({ result: 711300 });
 });
 
-it('rejects all codes for a phone number after ten wrong ones, even a newly sent one', async () => {
-  const name = '13800000002';
+it('rejects all codes after ten wrong ones for any phone numbers', async () => {
   for (let tries = 0; tries < 10; tries++) {
-    const code = await askCode(name);
+    const name = 13_900_000_100 + tries;
+    const code = await askCode(`${name}`);
     await login(`name=${name}&randomcode=${code === '0000' ? '0001' : '0000'}`);
   }
+  const name = '13800000002';
   expect(await login(`name=${name}&randomcode=${await askCode(name)}`)).toMatchObject({ result: 702502 });
+  await send('POST', '/dev/reset', { body: {} });
+  expect(await login(`name=${name}&randomcode=${await askCode(name)}`)).toMatchObject({ result: 0 });
 });
 
 it('sends a response that a test has set only `times` times', async () => {

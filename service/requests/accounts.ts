@@ -14,7 +14,10 @@ import { signInSeconds, signToken } from '../tokens';
 
 const CODE_LIFETIME_MS = 10 * 60_000;
 const MAX_WRONG_CODES = 10;
-/** After too many wrong codes, the service rejects all codes for this time. */
+/**
+ * After too many wrong codes, the service rejects all codes for this time. Those of all phone numbers count, because a
+ * web page of another origin could otherwise guess the code of one new number after the other.
+ */
 const WRONG_CODES_TIMEOUT_MS = 60 * 60_000;
 const phone = v.pipe(v.string(), v.regex(/^\d{5,15}$/));
 const passwordDigest = v.pipe(v.string(), v.regex(/^[0-9a-f]{32}$/));
@@ -25,9 +28,9 @@ export const findUser = (store: Store, utel: string) =>
 function codeMatches(store: Store, utel: string, code: string): boolean {
   const sentCode = store.codes.get(utel);
   if (!sentCode || sentCode.until < clock.now()) return false;
-  if (sentCode.wrongTries.filter((at) => at > clock.now() - WRONG_CODES_TIMEOUT_MS).length >= MAX_WRONG_CODES)
-    return false;
-  if (sentCode.code !== code) sentCode.wrongTries.push(clock.now());
+  const recentWrongCodes = store.wrongCodeTimes.filter((at) => at > clock.now() - WRONG_CODES_TIMEOUT_MS);
+  if (recentWrongCodes.length >= MAX_WRONG_CODES) return false;
+  if (sentCode.code !== code) store.wrongCodeTimes.push(clock.now());
   return sentCode.code === code;
 }
 
@@ -140,8 +143,7 @@ export const accountRoutes = [
     ({ server: { store, log }, input: { utel, checkvalidate, validate } }) => {
       if (checkvalidate && !validate) throw new Refusal(702504, '请先完成安全验证');
       const code = String(randomInt(10_000)).padStart(4, '0');
-      const { wrongTries = [] } = store.codes.get(utel) ?? {};
-      store.codes.set(utel, { code, until: clock.now() + CODE_LIFETIME_MS, wrongTries });
+      store.codes.set(utel, { code, until: clock.now() + CODE_LIFETIME_MS });
       log(`短信验证码 ${utel}: ${code}`);
     },
     { isPublic: true },
