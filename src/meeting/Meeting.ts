@@ -184,9 +184,10 @@ export class Meeting {
    */
   async #reportWaiting() {
     const place = await locateUser(this);
-    if (this.isLeaving) return;
+    const isElsewhere = place === 'inside' && (await syncMembership(this)) === 'gone';
+    if (isElsewhere || this.isLeaving) return;
+    sendPresence(this.joinReply, 'join');
     // a service may list waiting members only after this notice
-    if (place !== 'inside') sendPresence(this.joinReply, 'join');
     if (place !== 'waiting') await syncMembership(this);
   }
 

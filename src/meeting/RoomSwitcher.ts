@@ -135,7 +135,7 @@ export class RoomSwitcher {
     const joinError = await unlessAborted(attempt, joining);
     if (!joinError || attempt.aborted) return;
     const { cause } = joinError;
-    const isFinal = kind === 'first' || kind === 'listed' || (kind === 'last' && cause === 'silence');
+    const isFinal = kind === 'first' || kind === 'listed';
     if (isFinal || cause === 'removed') return this.#room.peek()!.fail(joinError);
     // tell the user why the requested room failed, but not why the previous one did
     const notice = next.options.readyNotice ? joinError.notice : next.options.notice;

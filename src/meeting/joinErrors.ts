@@ -36,7 +36,7 @@ export const BAD_JOIN_PARAMETERS: JoinError = {
   why: 'failed',
   message: '连接会议失败,连接会议参数不正确',
   notice: '',
-  cause: 'busy',
+  cause: 'rule',
 };
 /** The SFU has rejected the user, or hasn't responded. */
 export const mediaRoomError = (isRejected: boolean): JoinError => ({

@@ -23,7 +23,7 @@ export type RetryLimits = { readonly [Cause in JoinError['cause']]?: number };
 
 /** Joining the only room that is left. */
 const LAST_ROOM_LIMITS = {
-  silence: 2 * RECONNECT_TIMEOUT_MS,
+  silence: RECONNECT_TIMEOUT_MS,
   SFU: 2 * RECONNECT_TIMEOUT_MS,
   busy: RECONNECT_TIMEOUT_MS,
   /** The user has joined, but the service doesn't list them. Perhaps it received an earlier "leave" late. */

@@ -122,14 +122,19 @@ test('gives up after six attempts, until it is opened again', async () => {
   expect([FakeSocket.all.length, isLost.value]).toEqual([8, false]);
 });
 
-test('tells the service the current room again on a replaced socket', async () => {
-  const notice = { touuid: 'U', tomemtype: 1, tomemid: 'self', minfo: 'join' } as const;
+const JOIN = { touuid: 'U', tomemtype: 1, tomemid: 'self', minfo: 'join' } as const;
+const LEAVE_WAITING = { ...JOIN, tomemtype: 3, minfo: 'leave' } as const;
+test.each([
+  ['the current room', JOIN, JOIN],
+  ['that the user has left the waiting room', LEAVE_WAITING, LEAVE_WAITING],
+  ['the current room after a cancelled join', { ...JOIN, tomemid: 'other', minfo: 'leave' }, JOIN],
+] as const)('tells the service again on a replaced socket: %s', async (_, notice, expected) => {
   latest().onopen!();
-  webSocketManager.sendJoinMessage(notice);
+  for (const sent of [JOIN, notice]) webSocketManager.sendJoinMessage(sent);
   webSocketManager.replaceSocket();
   latest().onopen!();
   await time.advance(1000);
-  expect([FakeSocket.all[0]!.closed, latest().sent]).toEqual([true, [JSON.stringify(notice)]]);
+  expect([FakeSocket.all[0]!.closed, latest().sent]).toEqual([true, [JSON.stringify(expected)]]);
 });
 
 test('emits a message once that arrives on several sockets, but twice if it was sent twice', () => {

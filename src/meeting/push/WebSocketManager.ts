@@ -98,14 +98,16 @@ class WebSocketManager {
   }
 
   /**
-   * Tells the service in which room the user is. Joining a room leaves the previous one. A "leave" for another room
-   * than the current one isn't sent again on later sockets, because the service may take it as leaving the meeting.
+   * Tells the service in which room the user is, or that they have left the meeting. Joining a room leaves the previous
+   * one. A "leave" of another member than the current one isn't sent again on later sockets. Example: the user has
+   * cancelled the join of another meeting.
    */
   sendJoinMessage(notice: RoomNotice) {
-    const previous = this.#lastNotice;
-    const isOtherRoom = previous?.minfo === 'join' && roomKey(previous) !== roomKey(notice);
-    if (isOtherRoom && notice.minfo === 'join') this.#socket?.send({ ...previous, minfo: 'leave' });
-    if (!isOtherRoom || notice.minfo === 'join') this.#lastNotice = notice;
+    const previous = this.#lastNotice?.minfo === 'join' ? this.#lastNotice : undefined;
+    const isJoin = notice.minfo === 'join';
+    if (previous && isJoin && roomKey(previous) !== roomKey(notice))
+      this.#socket?.send({ ...previous, minfo: 'leave' });
+    if (!previous || isJoin || previous.tomemid === notice.tomemid) this.#lastNotice = notice;
     this.#socket?.send(notice);
   }
 
