@@ -341,10 +341,8 @@ export class Meeting {
     const isReconnecting = this.roomClient.engine.connectionState.value === 'reconnecting';
     if (this.isLeaving || (this.#isAlreadyIn(reply, false) && !isReconnecting)) return;
     const { muteOnJoin, videoOffOnJoin } = this.joinOptions;
-    const { switcher } = this.meetingSession;
-    const entering = switcher.enter(reply, { muteOnJoin, videoOffOnJoin, goal: { to: 'meeting' } });
-    // the user may have waited for a long time, and doesn't expect to be heard and seen now
-    if (this.isInWaitingRoom) void entering.then(() => switcher.room.peek()?.own.announceOpen());
+    const goal = { to: 'meeting' } as const;
+    void this.meetingSession.switcher.enter(reply, { muteOnJoin, videoOffOnJoin, goal });
   }
 
   hostRequireJoinWaitingRoom(reply: CreateMeetSucModel) {

@@ -57,12 +57,15 @@ export class RoomSwitcher {
   }
 
   /** Continues after the service has admitted the user to the meeting or its waiting room. */
-  enter(reply: CreateMeetSucModel, options: JoinOptions) {
+  async enter(reply: CreateMeetSucModel, options: JoinOptions) {
+    const wasWaiting = this.#room.peek()?.isInWaitingRoom;
     const toWaitingRoom = reply.join_param?.join_type === JoinType.waitingRoom;
-    return this.#joinFirstOf(
+    await this.#joinFirstOf(
       [admittedRoom(reply, options)],
       toWaitingRoom ? LeaveType.toWaitingRoom : LeaveType.betweenGroups,
     );
+    // the user may have waited for a long time, and doesn't expect to be heard and seen now
+    if (wasWaiting) void this.#room.peek()!.own.announceOpen();
   }
 
   /** Moves the user from one room of the meeting to another. */

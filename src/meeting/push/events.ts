@@ -6,6 +6,7 @@ import type { MeetingSession } from '../MeetingSession';
 import { findEndedRoom, isListed, syncMembership } from '../membership';
 import { followPhoneCameras } from '../phoneCameras';
 import { reloadTwice } from '../reload';
+import { randomDelay } from '../retry';
 import { changeRoles } from '../roles';
 import type { Sequence } from './Inbox';
 import { type MessageDataModel, memidsOf, Payload } from './message';
@@ -111,7 +112,7 @@ const memberEvents: Record<string, Handler> = {
     const memids = memidsOf(payload);
     meeting.members.remove(memids);
     // other members would go on hearing the user until the SFU closes the connection
-    if (memids.includes(meeting.selfMember.memid)) void syncMembership(meeting, 'user left');
+    if (memids.includes(meeting.selfMember.memid)) void checkOwnLeaving(meeting);
   },
   'user.joined_waiting_room': ({ waitingRoom }, { memlist = [] }) => waitingRoom.add(memlist),
   'user.left_waiting_room': ({ waitingRoom }, payload) => waitingRoom.remove(memidsOf(payload)),
@@ -174,6 +175,11 @@ const memberEvents: Record<string, Handler> = {
   'require.join_live_room': ignore,
   'require.rejoin_meeting': ignore,
 };
+
+/** The service says that the user has left. It may have moved many members at once, who all get this message. */
+async function checkOwnLeaving(meeting: Meeting) {
+  if ((await randomDelay(meeting)) && !meeting.isLeaving) await syncMembership(meeting, 'user left');
+}
 
 /** The right to annotate ends with each share. */
 function shareChange({ share_status, share_type }: MemberDataModel) {
