@@ -114,15 +114,18 @@ test('handles invitations from the URL, from a link, from the clipboard and from
   await card.getByText('会议号码 1000-0002').waitFor();
   await press(page, '取消');
 
+  const openLink = (arg: string) =>
+    page.evaluate((link) => window.host!.event('link', link), `tarsel://join?arg=${btoa(arg)}`);
   const returnToApp = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   const requests: Route[] = [];
   await page.route('**/cc/v1/conferences/10000001', (route) => void requests.push(route));
-  await page.evaluate((link) => window.host!.event('link', link), `tarsel://join?arg=${btoa('10000001')}`);
+  await openLink('10000001');
   await expect.poll(() => requests.length).toBe(1);
   await Promise.all([page.waitForResponse('**/reserve/list*'), returnToApp()]);
   for (const route of requests) await route.continue();
   await card.getByText('会议号码 1000-0001').waitFor();
   expect(requests).toHaveLength(1);
+  await page.unroute('**/cc/v1/conferences/10000001');
 
   // a newer invitation replaces the previous one, and only the newer one is removed from the clipboard
   const copy = (text: string) => page.evaluate((copied) => navigator.clipboard.writeText(copied), text);
@@ -136,7 +139,10 @@ test('handles invitations from the URL, from a link, from the clipboard and from
   await card.getByRole('button', { name: '加入会议' }).click();
   await inRoom(page, '1000-0002');
   expect(await isOn(page, '麦克风')).toBe(false);
+  await openLink('10000001');
   await leave(page);
+  await card.getByText('会议号码 1000-0001').waitFor();
+  await press(page, '取消');
 
   // text that was copied in the meantime stays on the clipboard, and so does an invitation to the user's own meeting
   const meetingRequests: Route[] = [];

@@ -8,9 +8,10 @@ import { Attempts, abortWhen, onAbort, unlessAborted } from '../../core/abortSig
 import { EventBus } from '../../core/EventBus';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import { forgetInvitation, type Invitation, invitation, readInvitation } from '../../core/invitation';
+import { getMeetingHistory } from '../../core/localLists';
+import { formatMeetingNumber } from '../../core/meetingNumber';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
-import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
 import { showAlert } from '../../ui/overlays/alerts';
@@ -33,6 +34,7 @@ export function copiedInvitation(text: string): Invitation | undefined {
 /** A new invitation closes the alerts of the previous one. */
 const attempts = new Attempts();
 
+const isInMeeting = computed(() => ['/MeetingConnecting', '/WaitingRoom', '/InMeeting'].some(navigation.has));
 /** No invitation is shown during a call or while the user joins a meeting. */
 const isBusy = computed(() => ['/InvitedJoinMeeting', '/MeetingConnecting'].some(navigation.has));
 const isIdle = computed(() => !isBusy.value);
@@ -44,7 +46,7 @@ async function showExceptDuringCalls<T>(
   open: (abortSignal: AbortSignal) => Promise<T>,
 ): Promise<T | undefined> {
   const attempt = attempts.next();
-  while (!attempt.aborted && !session.meetingToken) {
+  while (!attempt.aborted && !isInMeeting.value) {
     const abortSignal = abortWhen(isBusy, attempt);
     const result = await markAsShown(open(abortSignal));
     if (result || !abortSignal.aborted) return result;
@@ -64,7 +66,7 @@ async function inviteJoinMeetAlert({ confid, password }: Invitation, abortSignal
   if (!found.ok && (isNetworkError(found.error) || found.error === SESSION_EXPIRED))
     return { error: found.error };
   const isOwn = found.ok && found.value.creator === userDefault.userid.value;
-  if (isOwn || session.meetingToken) return { isShown: false };
+  if (isOwn || isInMeeting.value) return { isShown: false };
   if (!found.ok) void showThatItEnded(found.error);
   else if (mayJoin(found.value)) void showInvitation(found.value, password, abortSignal);
   else void showExceptDuringCalls((shown) => showBeJoinAlert(found.value, shown));
@@ -92,11 +94,14 @@ const handleLink = ignoreWhileBusy(async (link: Invitation, abortSignal: AbortSi
   else if (result && invitation.value === link) forgetInvitation();
 });
 
+const isLastJoined = ({ confid }: Invitation) =>
+  getMeetingHistory()[0]?.meetingid === formatMeetingNumber(confid);
+
 const clipboardReads = new Attempts();
 
 /** Handles a copied invitation, and removes it from the clipboard after it was shown. */
 async function clipboardhandle(abortSignal: AbortSignal) {
-  if (session.meetingToken) return;
+  if (isInMeeting.value) return;
   const text = await unlessAborted(clipboardReads.next(), readClipboard());
   const copied = text && copiedInvitation(text);
   if (!copied) return;
@@ -106,9 +111,13 @@ async function clipboardhandle(abortSignal: AbortSignal) {
 
 /** Handles invitations from links and from the clipboard while the user is signed in. */
 export function handleInvitations(abortSignal: AbortSignal) {
+  // a link that the user opens during a meeting is shown after it, unless it leads to the same meeting
   const checkLink = () => {
     const link = invitation.value;
-    if (link && isNetworkAvailable.value) untracked(() => void handleLink(link, abortSignal));
+    if (!link) return;
+    if (!isInMeeting.value) {
+      if (isNetworkAvailable.value) untracked(() => void handleLink(link, abortSignal));
+    } else if (untracked(() => isLastJoined(link))) forgetInvitation();
   };
   const checkClipboard = () => {
     if (!invitation.value) void clipboardhandle(abortSignal);
