@@ -53,7 +53,17 @@ test('waits for the cookie that the host app sets for another origin before load
   const stop = syncCookies();
   const address = 'https://web.example/stg/v1/avatars';
   const cookie = 'path=/stg/v1/avatars; secure; samesite=none';
-  expect(set.mock.calls).toEqual([['set', { address, cookie: `sessionid=token; ${cookie}` }]]);
+  expect(set.mock.calls).toEqual([
+    // also for this origin, because the host app needs the token for requests of its own
+    [
+      'set',
+      {
+        address: 'https://here.example/stm/v1',
+        cookie: 'sessionid=token; path=/stm/v1; secure; samesite=strict',
+      },
+    ],
+    ['set', { address, cookie: `sessionid=token; ${cookie}` }],
+  ]);
   expect(avatarUrl('1.png')).toBeUndefined();
   await expect.poll(() => avatarUrl('1.png')).toBe(`${address}/1.png`);
   userDefault.sessionid.value = undefined;

@@ -15,15 +15,18 @@ const folderUrl = ({ server, path }: Folder) => new URL((AppConfig[server] || lo
 const isSameOrigin = (folder: Folder) => folderUrl(folder).origin === location.origin;
 
 /** Images and players can't send a header with the token, so they need a cookie. It is only sent to this folder. */
-const cookieFor = ({ path }: Folder, token: string, site: 'strict' | 'none') =>
-  `sessionid=${token}; path=${path}; secure; samesite=${site}${token ? '' : '; max-age=0'}`;
+const cookieFor = (folder: Folder, token: string) =>
+  `sessionid=${token}; path=${folder.path}; secure; samesite=${isSameOrigin(folder) ? 'strict' : 'none'}${token ? '' : '; max-age=0'}`;
 
 function setCookie(folder: Folder, token = '') {
   // biome-ignore lint/suspicious/noDocumentCookie: some browsers have no cookie store
-  document.cookie = cookieFor(folder, token, 'strict');
+  document.cookie = cookieFor(folder, token);
 }
 
-/** Only the host app can set a cookie for another origin. */
+/**
+ * Only the host app can set a cookie for another origin. It gets those for this origin as well, because it needs the
+ * token for requests of its own.
+ */
 const cookies = hostChannel('cookies');
 /** The token in the cookies that the host app has set. */
 const tokenInCookies = signal<string>();
@@ -45,18 +48,14 @@ export const avatarUrl = (file: string) =>
     ? fileUrl(AVATARS, `/${file}`)
     : undefined;
 
-/** Updates the cookies whenever the user signs in or out. */
+/** Updates the cookies whenever the token changes. */
 export const syncCookies = () =>
   userDefault.sessionid.subscribe(async (token = '') => {
     const folders = [RECORDINGS, AVATARS];
     if (!token) for (const folder of folders.filter(isSameOrigin)) setCookie(folder);
-    const otherOrigins = folders.filter((folder) => !isSameOrigin(folder));
     await Promise.all(
-      otherOrigins.map((folder) =>
-        cookies.callAndWait('set', {
-          address: folderUrl(folder).href,
-          cookie: cookieFor(folder, token, 'none'),
-        }),
+      folders.map((folder) =>
+        cookies.callAndWait('set', { address: folderUrl(folder).href, cookie: cookieFor(folder, token) }),
       ),
     );
     tokenInCookies.value = token;
