@@ -83,9 +83,9 @@ export interface HostChannels {
 
   cookies: {
     /**
-     * Sets a cookie for another origin, so that the web view can load avatars and recordings from there. `cookie` has
-     * the format of a `Set-Cookie` header: "sessionid=...; path=...; secure; samesite=none". Called at each start, and
-     * when the user signs in or out, but not for the application's own origin.
+     * Sets a cookie, so that the web view can load avatars and recordings. `cookie` has the format of a `Set-Cookie`
+     * header: "sessionid=TOKEN; path=...; secure; samesite=...". Called for two addresses at each start, and whenever
+     * the token changes. That can happen each time the home page appears. The token is empty after the sign-out.
      */
     set(cookie: { address: string; cookie: string }): void;
   };
@@ -186,8 +186,9 @@ export interface HostChannels {
   };
 
   /**
-   * A log for support. Write one text file per day, with a time stamp before each line, start a new file after 2 MB,
-   * and delete files after 14 days. The lines contain no passwords or tokens.
+   * The log for support, which can only be found here: the application doesn't store it. Write one text file per day to
+   * a folder that users can open, with a time stamp before each line. Start a new file after 2 MB, and delete files
+   * after 14 days. The lines contain no passwords or tokens.
    */
   fileLog: {
     logThis(line: {
@@ -407,7 +408,7 @@ export interface PageMethods {
  * the choice, and "systemBack" discards it.
  */
 export interface HostRoutes {
-  /** Goes to the home page. */
+  /** Shows only the button 进入客户端, which leads to the home page. */
   '/goToClient'(): void;
   /** Closes at once. Kept for host apps that open it before "pushPadPage". */
   '/MeetingPadTransition'(): void;
@@ -457,7 +458,10 @@ export interface HostRoutes {
   '/contactSelect'(how: { type: 'single' }): { name: string; phone: string };
   /** Invites a SIP or H.323 room system to the meeting in the application. Returns 1 if it has joined. */
   '/SipInvite'(): 1;
-  /** Chooses whom viewers of a webinar may write to: 2 is everyone, 4 is nobody. */
+  /**
+   * Chooses whom viewers of a webinar may write to: 2 is everyone, 4 is nobody. Returns the current choice when the user
+   * leaves the page.
+   */
   '/MeetChatSet'(webinar: { isLive: true; chatScope: number }): number;
   /** Chooses the watermark of a share: 0 is none, 1 one line, 2 several lines. */
   '/WaterMarkSet'(how?: { waterMarkMode: number }): number;
@@ -469,12 +473,14 @@ export interface HostRoutes {
   /** Creates a roll call, or changes the one with this id. Returns the id. */
   '/SignIn'(task?: string | GivenTask): string;
   /**
-   * Chooses who takes part in a webinar's roll call: "全体参会人", "全体观众" or "全体参会人和观众". `isMeeting` opens it as a panel.
+   * Chooses who takes part in a webinar's roll call: "全体参会人", "全体观众" or "全体参会人和观众". Returns the current choice when
+   * the user leaves the page. `isMeeting` opens it as a panel.
    */
   '/SelectMemberRangePage'(range?: { isMeeting?: boolean; memberSelected?: string }): string;
   /**
-   * Who has signed in. For a past meeting, pass the service's records: `meetData` as below, and as `signInData` the
-   * response to `GET /khm/v1/signresult`. For a running one, pass nothing and call "initSigninMemberList".
+   * Who has signed in. For a past meeting, pass the service's records: `meetData` is the `detailModel` of
+   * "/CreateMeetingSummary", and `signInData` the response to `GET /khm/v1/signresult?filter={"and":[{"mid":"..."}]}`,
+   * with the id of the roll call. For a running one, pass nothing and call "initSigninMemberList".
    */
   '/HistoryMeetSignInList'(past?: { meetData: HistoryDetailModel; signInData: SignInMemberListModel }): void;
 
@@ -489,7 +495,7 @@ export interface HostRoutes {
    * Writes and publishes the minutes of a past meeting, or shows them as a picture to save. `detailModel` is the
    * meeting's record from the service: an element of `data` in the response to
    * `GET /mtc/v1/conflogs?filter={"and":[{"dataset":"row","details":"all","userid":"..."}]}`. The request needs the header
-   * `Authorization: Bearer TOKEN`. "set" of `cookies` passes the token as `sessionid`, and `setUserId` the user's id.
+   * `Authorization: Bearer TOKEN`. Use the latest token from "set" of `cookies`, and the user's id from `setUserId`.
    * Only the creator of the meeting can publish minutes, and only if the record has a "seqid".
    */
   '/CreateMeetingSummary'(past: { detailModel: HistoryDetailModel; memberCount?: number }): void;
@@ -546,7 +552,7 @@ interface HostCountDown {
   timeOutCount?: string;
 }
 
-/** `url` is an `https:` or a `data:` URL. */
+/** `url` is a `data:` URL, or an `https:` URL that the application's `Content-Security-Policy` allows (`img-src`). */
 interface Picture {
   name: string;
   url: string;
