@@ -459,7 +459,9 @@ test('opens the camera again after a long outage', async () => {
 test('lowers the camera quality while no member subscribes, also if the notification comes before the producer exists', async () => {
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 0 });
   await own.unmuteMyVideo();
+  // another camera changes nothing, otherwise the last line would find more encodings
   events.emit('subscribedStatus', { producerId: 'other', subscribedStatus: 1 });
+  events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 0 });
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 1 });
   events.emit('subscribedStatus', { producerId: 'webcam1', subscribedStatus: 0 });
   // normal quality, because a disconnected client would miss that a member subscribes again

@@ -3,7 +3,7 @@ import { clock } from '../../core/clock';
 import { TestTime } from '../../core/TestTime';
 import { playAudio } from './sound';
 
-test('all members stay audible when there are too many for an audio element each', async () => {
+test('all members are audible with few audio elements', async () => {
   const time = new TestTime();
   const players: { srcObject: Set<unknown> | null }[] = [];
   class Player {
@@ -17,7 +17,9 @@ test('all members stay audible when there are too many for an audio element each
     playAudio({} as MediaStreamTrack, room.signal);
     await time.advance(1000);
   }
-  expect(players.flatMap(({ srcObject }) => [...(srcObject ?? [])])).toHaveLength(20);
+  const playing = players.flatMap(({ srcObject }) => (srcObject ? [srcObject] : []));
+  expect(playing.flatMap((tracks) => [...tracks])).toHaveLength(20);
+  expect(playing.length).toBeLessThan(10);
   room.abort();
   clock.use();
   vi.unstubAllGlobals();
