@@ -13,7 +13,7 @@ export const SummaryHead = ({ publisher, number }: Omit<Minutes, 'content'>) => 
     <p class={styles.number}>
       <span>{publisher || 'xxx'}</span>
       {`发[${new Date(clock.now()).getFullYear()}]`}
-      <span>{number || 'xxx'}</span>
+      <span class={styles.document}>{number || 'xxx'}</span>
       文号
     </p>
   </div>
