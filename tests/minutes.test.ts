@@ -125,6 +125,20 @@ test('loads no image of a pasted page, and rejects minutes of more than 1000 cha
   await page.getByText('会议纪要内容超出1000字数限制，无法发布').waitFor();
 });
 
+test('keeps the formats of a long pasted text, and undoes it in one step', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/CreateMeetingSummary', unknownMeeting('<p>甲乙</p>'));
+  await text(page).click();
+  await keys(page, 'Control+Home', 'ArrowRight');
+  // merging this text into the paragraph would block the page for a minute
+  const nested = '<span style="color: red">'.repeat(20) + '<b>贴</b>'.repeat(2000);
+  await paste(page, { 'text/html': nested });
+  await page.getByText('2002/1000字').waitFor();
+  expect(await text(page).locator('b').count()).toBe(2000);
+  await keys(page, 'Control+z');
+  expect(await text(page).innerHTML()).toBe('<p>甲乙</p>');
+});
+
 test('pastes only the plain text if nothing is left of the HTML after cleaning', async () => {
   const page = await app.signIn(1);
   await open(page, '/CreateMeetingSummary', unknownMeeting('甲'));

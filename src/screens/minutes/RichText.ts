@@ -42,6 +42,13 @@ function pastedHtml(data: DataTransfer): string {
 
 const EMPTY_LINE = '<p><br></p>';
 
+/**
+ * HTML with more elements is inserted as a block of its own, because the browser could need a minute to merge it with the
+ * text around it.
+ */
+const MAX_MERGED_ELEMENTS = 200;
+const EMPTY_BLOCK = '<div data-pasted><hr></div>';
+
 /** Whether the text ends with a table or code block. Then it needs an empty line below, where the user can continue. */
 function endsWithBlock(text: Element): boolean {
   const block = [...text.querySelectorAll('table, pre')].pop();
@@ -151,11 +158,24 @@ export class RichText {
   async #insertHtml(html: string) {
     const before = new Set(this.element.querySelectorAll('img'));
     const { body } = new DOMParser().parseFromString(html, 'text/html');
-    document.execCommand('insertHTML', false, endsWithBlock(body) ? html + EMPTY_LINE : html);
+    if (endsWithBlock(body)) body.insertAdjacentHTML('beforeend', EMPTY_LINE);
+    if (body.querySelectorAll('*').length > MAX_MERGED_ELEMENTS) this.#insertBlock(body);
+    else document.execCommand('insertHTML', false, body.innerHTML);
     const images = [...this.element.querySelectorAll('img')].filter((image) => !before.has(image));
     addReadableColours(this.element);
     await showEmbeddedImages(this.element);
     for (const image of images) if (image.src) void this.#convert(image);
+  }
+
+  /** The browser inserts an empty block, so that undoing this removes the content as well. */
+  #insertBlock(content: Element) {
+    document.execCommand('insertHTML', false, EMPTY_BLOCK);
+    const block = this.element.querySelector('[data-pasted]') as Element;
+    block.removeAttribute('data-pasted');
+    block.replaceChildren(...content.childNodes);
+    getSelection()?.selectAllChildren(block);
+    getSelection()?.collapseToEnd();
+    this.element.dispatchEvent(new InputEvent('input'));
   }
 
   /** The user sees a pasted image at once. Meanwhile it is converted to a smaller one, which is published. */

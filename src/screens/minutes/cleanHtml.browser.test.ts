@@ -116,8 +116,11 @@ test('runs no code while it cleans pasted HTML', async () => {
   expect(document.title).not.toBe('ran');
 });
 
-test('shows HTML with too many elements as plain text', () => {
-  const html = `${'<b>'.repeat(100_000)}甲 &lt;b&gt;<p>乙</p>丙`;
+test.each([
+  ['many', 100_000],
+  ['deep', 200],
+])('shows HTML with too %s elements as plain text', (_, count) => {
+  const html = `${'<i>'.repeat(count)}甲 &lt;b&gt;<p>乙</p>丙`;
   expect(cleanHtml(html)).toBe('<p style="white-space: pre-line">甲 &lt;b&gt;乙\n丙</p>');
 });
 

@@ -64,6 +64,11 @@ DOMPurify.addHook('uponSanitizeAttribute', (element, attribute) => {
 
 /** HTML with more elements is shown as plain text, because parsing it would block the page. */
 const MAX_ELEMENTS = 10_000;
+/** Deeper HTML is shown as plain text as well, because a long text in hundreds of elements takes all memory. */
+const MAX_DEPTH = 100;
+const TOO_DEEP = Array(MAX_DEPTH + 1)
+  .fill('*')
+  .join('>');
 
 function asPlainText(html: string): string {
   const text = html
@@ -99,6 +104,7 @@ export function cleanHtml(html: string, isCopied = false): string {
     ALLOW_ARIA_ATTR: false,
     RETURN_DOM: true,
   }) as Element;
+  if (content.querySelector(TOO_DEEP)) return asPlainText(html);
   dropDefaultColours(content);
   return content.innerHTML;
 }
