@@ -403,9 +403,10 @@ export interface PageMethods {
 }
 
 /**
- * The pages for the host app, which it opens with "openRoute" or "pushPadPage": their arguments and results. A page
- * that the user closes without a choice returns null. On the pages for recurring meetings, the arrow in the title saves
- * the choice, and "systemBack" discards it.
+ * The pages for the host app, which it opens with "openRoute" or "pushPadPage": their arguments and results. A menu
+ * closes as soon as the user has chosen something. A list with a check mark stays open, and returns the marked choice
+ * when the user leaves it. A page without a choice returns null. On the pages for recurring meetings, the arrow in the
+ * title saves the choice, and "systemBack" discards it.
  */
 export interface HostRoutes {
   /** Shows only the button 进入客户端, which leads to the home page. */
@@ -416,7 +417,7 @@ export interface HostRoutes {
   /** The user's recorded meetings, with a player. */
   '/HistoryMeetRecordList'(): void;
 
-  // These three pages return the pictures that the user selects, from the device and from `pictures`.
+  // These three pages return the selected pictures, also from the device. At first, all of `pictures` are selected.
 
   '/SelectPhotoAlbums'(photos?: { pictures?: Picture[] }): Picture[];
   '/SelectPhoto'(photos?: { pictures?: Picture[] }): Picture[];
@@ -458,10 +459,7 @@ export interface HostRoutes {
   '/contactSelect'(how: { type: 'single' }): { name: string; phone: string };
   /** Invites a SIP or H.323 room system to the meeting in the application. Returns 1 if it has joined. */
   '/SipInvite'(): 1;
-  /**
-   * Chooses whom viewers of a webinar may write to: 2 is everyone, 4 is nobody. Returns the current choice when the user
-   * leaves the page.
-   */
+  /** Chooses whom viewers of a webinar may write to: 2 is everyone, 4 is nobody. */
   '/MeetChatSet'(webinar: { isLive: true; chatScope: number }): number;
   /** Chooses the watermark of a share: 0 is none, 1 one line, 2 several lines. */
   '/WaterMarkSet'(how?: { waterMarkMode: number }): number;
@@ -473,8 +471,7 @@ export interface HostRoutes {
   /** Creates a roll call, or changes the one with this id. Returns the id. */
   '/SignIn'(task?: string | GivenTask): string;
   /**
-   * Chooses who takes part in a webinar's roll call: "全体参会人", "全体观众" or "全体参会人和观众". Returns the current choice when
-   * the user leaves the page. `isMeeting` opens it as a panel.
+   * Chooses who takes part in a webinar's roll call: "全体参会人", "全体观众" or "全体参会人和观众". `isMeeting` opens it as a panel.
    */
   '/SelectMemberRangePage'(range?: { isMeeting?: boolean; memberSelected?: string }): string;
   /**

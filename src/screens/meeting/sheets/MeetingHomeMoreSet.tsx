@@ -32,8 +32,10 @@ export default function MeetingHomeMoreSet({ page }: { page: Page<'/MeetingHomeM
   const { selfMember, groups } = meeting ?? {};
   const args = page.args ?? {};
   const facts = factsOf(args, meeting);
-  const mayRaiseHand = !facts.isLive && (args.role ?? selfMember?.role) === Role.attendee;
   const isHandUp = args.isHandUp ?? selfMember?.isHandUp;
+  const isAttendee = !facts.isLive && (args.role ?? selfMember?.role) === Role.attendee;
+  /** In a meeting of the host app, the user can only lower the hand here. */
+  const hasHandButton = isAttendee && (meeting !== undefined || isHandUp);
   const joinGroup = () => {
     const group = groups?.getSelfGroupInfo.value;
     if (group) void groups?.joinGroup(group);
@@ -47,7 +49,7 @@ export default function MeetingHomeMoreSet({ page }: { page: Page<'/MeetingHomeM
         tiles={moreTiles(facts)}
         onPressed={(action) => (action === 'joinGroup' ? joinGroup() : page.close(action))}
       />
-      {mayRaiseHand && (
+      {hasHandButton && (
         <button
           type="button"
           class={styles.hand}
