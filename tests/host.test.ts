@@ -25,7 +25,7 @@ type Message = {
 class HostApp {
   /** The names of all methods that the application has called. */
   readonly calledMethods: string[] = [];
-  /** The last argument of each method. */
+  /** The last argument of each method. The keys have the channel, for example "screenLight.keep". */
   readonly given = new Map<string, unknown>();
   #sent = 0;
   readonly #waiting = new Map<number, (result: unknown) => void>();
@@ -49,7 +49,7 @@ class HostApp {
   async #receive({ id, result, channel, method, arguments: given }: Message) {
     if (!method) return this.#waiting.get(id)?.(result);
     this.calledMethods.push(method);
-    this.given.set(method, given);
+    this.given.set(`${channel}.${method}`, given);
     const methods: { [method: string]: (given: never) => unknown } = { ...this.handlers[channel] };
     const handler = methods[method];
     if (handler) this.#send({ id, result: (await handler(given)) ?? null });
@@ -202,12 +202,12 @@ test('a meeting keeps the screen on, allows landscape, runs in the background an
   await expect
     .poll(() => Object.fromEntries(given))
     .toMatchObject({
-      keep: { on: true },
-      lock: { landscape: true },
-      enableSpeakerphone: { enable: false },
+      'screenLight.keep': { on: true },
+      'orientation.lock': { landscape: true },
+      'audioRoute.enableSpeakerphone': { enable: false },
     });
   await leave(page);
-  await expect.poll(() => given.get('keep')).toEqual({ on: false });
+  await expect.poll(() => given.get('screenLight.keep')).toEqual({ on: false });
 });
 
 const background = () => hostApp.page.evaluate(() => getComputedStyle(document.body).backgroundColor);
@@ -257,7 +257,8 @@ test('on each start, the host app ends what it still does for an interrupted mee
   await page.reload();
   await onPage(page, '/bottomTabbar');
   expect(calledMethods).toEqual(expect.arrayContaining(['disableBackgroundExecution', 'endShare']));
-  expect([given.get('keep'), given.get('set')]).toEqual([{ on: false }, { blocked: false }]);
+  expect(given.get('screenLight.keep')).toEqual({ on: false });
+  expect(given.get('captureBlocking.set')).toEqual({ blocked: false });
 });
 
 test('loads the address book when the user returns from the settings and has granted the permission', async () => {
