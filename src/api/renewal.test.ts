@@ -11,10 +11,10 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Signs in with a token that expires at 09:00, `left` milliseconds from now. Each renewal is valid for a minute. */
-function signIn(left: number) {
+/** Signs in with a token that expires at 09:00, `left` milliseconds from now. By default, renewals are valid for a minute. */
+function signIn(left: number, activitytimeout: unknown = 60) {
   AppConfig.api = 'http://localhost';
-  const renewed = { result: 0, data: [{ token: 'new', activitytimeout: 60 }] };
+  const renewed = { result: 0, data: [{ token: 'new', activitytimeout }] };
   const fetch = vi.fn(async () => Response.json(renewed));
   vi.stubGlobal('fetch', fetch);
   const time = new TestTime(Date.parse('2026-03-05T01:00:00Z') - left);
@@ -32,12 +32,18 @@ test.each([
   expect(fetch).toHaveBeenCalledTimes(renewals);
 });
 
-test('stores the new token and its expiry without a delay', async () => {
-  signIn(0);
-  await updateSession();
-  expect(userDefault.sessionid.value).toBe('new');
-  expect(userDefault.userExpireat.value).toBe('2026-03-05 09:01:00');
-});
+test.each([
+  [60, '2026-03-05 09:01:00'],
+  ['60', '2026-03-05 09:01:00'],
+  [null, ''],
+])(
+  'stores the new token and its expiry without a delay if it is valid for %s seconds',
+  async (seconds, expiry) => {
+    signIn(0, seconds);
+    await updateSession();
+    expect([userDefault.sessionid.value, userDefault.userExpireat.value]).toEqual(['new', expiry]);
+  },
+);
 
 test('renews the sign-in token each time it expires, until the signal is aborted', async () => {
   const { fetch, time } = signIn(30_000);

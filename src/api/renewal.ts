@@ -6,7 +6,7 @@ import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { type HttpErrorModel, NO_CONNECTION, SESSION_EXPIRED } from './failures';
-import { integer, record, required, string } from './records/record';
+import { anyValue, record, required, string } from './records/record';
 import { firstItem, hasSucceeded, isTokenRejected, parseReply } from './reply';
 import { put, send } from './transport';
 
@@ -18,7 +18,8 @@ const MAX_CHECK_INTERVAL_MS = 60_000;
 
 type Renewed = Result<void, HttpErrorModel>;
 
-const Renewal = record({ token: required(string), activitytimeout: integer });
+/** `activitytimeout` is the number of seconds for which the token is valid. */
+const Renewal = record({ token: required(string), activitytimeout: anyValue });
 
 /** The renewal in progress, and the signal of the session that it belongs to. */
 let renewal: { of: AbortSignal; done: Promise<Renewed> } | undefined;
@@ -49,10 +50,9 @@ async function renew(signedIn: AbortSignal): Promise<Renewed> {
   if (!renewed.ok) return renewed;
   const { token, activitytimeout } = renewed.value;
   userDefault.sessionid.value = token;
+  const seconds = Number(activitytimeout);
   // without an expiry, the token is renewed when the service rejects it
-  userDefault.userExpireat.value = activitytimeout
-    ? toWire(new Date(clock.now() + activitytimeout * 1000))
-    : '';
+  userDefault.userExpireat.value = seconds > 0 ? toWire(new Date(clock.now() + seconds * 1000)) : '';
   return ok(undefined);
 }
 
