@@ -30,6 +30,9 @@ test('matches responses with calls in both directions', async () => {
   receive('{"id":1,"result":2,"error":null}');
   receive('{"id":1,"result":0}');
   expect(await device).toBe(2);
+  const captcha = application.call('captcha', 'show');
+  receive('{"id":3}');
+  expect(await captcha).toBeNull();
   await expect(refused).rejects.toMatchObject({ code: 'busy', message: 'in a meeting' });
 
   sent.length = 0;

@@ -85,7 +85,7 @@ export class HostPort {
     const call = this.#pending.get(id);
     this.#pending.delete(id);
     if (error) call?.reject(new PlatformError(error.code, error.message));
-    else call?.resolve(result);
+    else call?.resolve(result ?? null); // some JSON libraries leave out fields that are null
   }
 
   async #handleCall(id: number, method: string, args: unknown) {
