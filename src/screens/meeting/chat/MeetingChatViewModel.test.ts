@@ -129,6 +129,18 @@ test('keeps the receiver of private messages while they are in the meeting', () 
   expect(openedWith()).toBe('所有人');
 });
 
+test.each([
+  ['everyone', 'U', '所有人'],
+  ['a member who has left', 'li', '李四'],
+])('after the chat was reopened, a draft for %s has the same receiver', (_, receiver, name) => {
+  const { meeting, members, li } = open(Role.attendee);
+  meeting.chat.selectReceiver(MemType.meeting, li);
+  members.remove(['li']);
+  meeting.chat.draft.text.value = '你好';
+  meeting.chat.draft.writtenFor(receiver);
+  expect(new MeetingChatViewModel(meeting).receiver.value).toMatchObject({ id: receiver, name });
+});
+
 test('sorts the devices of one user by the time when they joined, the newest first', () => {
   const device = (memid: string, userid: string, join_time: number) =>
     new Member({ memid, userid, join_time });
