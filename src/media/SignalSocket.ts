@@ -78,7 +78,11 @@ export class SignalSocket {
     });
   }
 
-  /** Closes the connection. Pending requests fail, and the handlers are not called any more. */
+  /**
+   * Closes the connection. Pending requests fail, and the handlers are not called any more. A socket that is still
+   * connecting is closed at once, in contrast to `closeWebSocket`: if it opened after its replacement, the SFU would take
+   * it for the member's latest connection, and remove the member when it closes.
+   */
   close() {
     this.#socket.onopen = this.#socket.onmessage = this.#socket.onclose = null;
     this.#socket.close();
