@@ -184,6 +184,14 @@ test('requests the layer that the largest view needs', async () => {
   expect(await newRequests()).toEqual(['setConsumerPreferredLayers d 2']);
 });
 
+test('subscribes to layer 0 if the SFU rejects another one', async () => {
+  failures = ['rejected'];
+  expect(await show('a', 2).shown).toBe(true);
+  expect(await newRequests()).toEqual(['subscribe a 2', 'subscribe a 0']);
+  peers.a!.videoConsumer.value = { id: 'c' } as Consumer;
+  expect(await newRequests()).toEqual(['setConsumerPreferredLayers c 2']);
+});
+
 test('unsubscribes from a phone while its camera is off', async () => {
   show('a');
   await newRequests();

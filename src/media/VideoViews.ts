@@ -123,8 +123,13 @@ export class VideoViews {
 
   async #subscribeTo(memlist: string[], spatialLayer: number) {
     const { signalClient } = this.engine;
-    const request = (memlist: string[]) =>
-      signalClient.request('subscribeProduce', { subscribeType: this.type, memlist, spatialLayer });
+    /** The SFU may have rejected a layer that it doesn't have. `#chooseLayers` requests it again for the stream. */
+    const request = (memlist: string[], isRepeated: boolean) =>
+      signalClient.request('subscribeProduce', {
+        subscribeType: this.type,
+        memlist,
+        spatialLayer: isRepeated ? 0 : spatialLayer,
+      });
     const results = requestForEach(memlist, request, (peerId) => this.#subscribed.has(peerId));
     const subscription = { spatialLayer, results };
     for (const peerId of memlist) {
@@ -200,19 +205,19 @@ export class VideoViews {
  */
 async function requestForEach(
   memlist: string[],
-  request: (memlist: string[]) => Promise<Result<{ result?: number }, SignalFailure>>,
+  request: (memlist: string[], isRepeated: boolean) => Promise<Result<{ result?: number }, SignalFailure>>,
   isStillWanted: (peerId: string) => boolean,
 ) {
   const results: SubscribeResults = new Map();
-  const send = async (memlist: string[]) => {
-    const response = await request(memlist);
+  const send = async (memlist: string[], isRepeated: boolean) => {
+    const response = await request(memlist, isRepeated);
     const failure = !response.ok && response.error.code === NO_RESPONSE ? 'noResponse' : 'rejected';
     const result = response.ok && !response.value.result ? 'accepted' : failure;
     for (const peerId of memlist) results.set(peerId, result);
     return result;
   };
-  if ((await send(memlist)) === 'rejected') {
-    await Promise.all(memlist.filter(isStillWanted).map((peerId) => send([peerId])));
+  if ((await send(memlist, false)) === 'rejected') {
+    await Promise.all(memlist.filter(isStillWanted).map((peerId) => send([peerId], true)));
   }
   return results;
 }
