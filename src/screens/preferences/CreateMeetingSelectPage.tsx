@@ -3,7 +3,7 @@ import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { ChoicePanel } from '../../ui/lists/ChoicePanel';
 import { EmptyView } from '../../ui/lists/EmptyView';
-import { OPTION_LISTS, type OptionList } from './choices';
+import { OPTION_LISTS, type OptionList, type SetSelectShowType } from './choices';
 
 const saveMeetType = (id: string) => {
   userDefault.createMeetType.value = id === '1';
@@ -11,7 +11,9 @@ const saveMeetType = (id: string) => {
 
 /** Selects the value of one setting. The page that has opened it saves the value. */
 export default function CreateMeetingSelectPage({ page }: { page: Page<'/CreateMeetingSelect'> }) {
-  const { showType = 'meetType', selectId, save = showType === 'meetType' && saveMeetType } = page.args ?? {};
+  const { showType: given = '', selectId, save: savePassed } = page.args ?? {};
+  const showType = given in OPTION_LISTS ? (given as SetSelectShowType) : 'meetType';
+  const save = savePassed ?? (showType === 'meetType' && saveMeetType);
   const selected = typeof selectId === 'function' ? selectId() : selectId;
   const { title, caption, options, fallback = -1 }: OptionList = OPTION_LISTS[showType];
   return (

@@ -102,6 +102,16 @@ test('pages that are opened without arguments begin with the current time', asyn
   expect(await result).toEqual([0, new Date().setHours(23, 59, 59, 0)]);
 });
 
+test.each([undefined, {}, [0, 'x']])(
+  'without a valid end, a series ends on its first day: %j',
+  async (cycleEnd) => {
+    const result = navigation.openForHost('/CycleEndTime', { startTime: '2099-01-05 10:00:00', cycleEnd });
+    await expectText('循环结束于 2099年01月05日');
+    await press('返回');
+    expect(await result).toEqual([0, new Date('2099-01-05T23:59:59').getTime()]);
+  },
+);
+
 test('changes the options of a webinar with 完成, and discards them with 取消', async () => {
   const options = signal(newLiveOptions());
   void navigation.open('/LiveMeetOptions', options);

@@ -10,7 +10,7 @@ import { MyOnlyTextButton } from '../../ui/small/buttons';
 export default function SurveyListPage({ page }: { page: Page<'/SurveyList'> }) {
   const { showType, type } = page.args ?? {};
   const title = type === 'exam' ? '考试' : '问卷调查';
-  useState(() => showType?.endsWith('inMeeting') && returnToHostApp(page));
+  useState(() => String(showType).endsWith('inMeeting') && returnToHostApp(page));
   return (
     <TitledPage
       title={title}

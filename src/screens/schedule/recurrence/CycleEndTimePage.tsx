@@ -1,7 +1,7 @@
 import { useSignal } from '@preact/signals';
 import { useState } from 'preact/hooks';
 import { CycleEnd } from '../../../api/records/recurrence';
-import { formatToNormal4 } from '../../../core/dates';
+import { formatToNormal4, fromNormal } from '../../../core/dates';
 import type { Page } from '../../../core/navigation';
 import { Panel } from '../../../ui/pages/Panel';
 import { CustomCalendar } from '../../../ui/pickers/CustomCalendar';
@@ -14,10 +14,12 @@ const MAX_LENGTH_MS = 366 * 24 * 3600_000;
 /** Selects the end of a series: a last day, or a number of meetings. */
 export default function CycleEndTimePage({ page }: { page: Page<'/CycleEndTime'> }) {
   const { defaultEndTime, startTime, cycleEnd } = page.args ?? {};
-  const [givenKind, value] = cycleEnd ?? [CycleEnd.day, givenOrNow(defaultEndTime).getTime()];
   const [start] = useState(() => givenOrNow(startTime));
+  const defaultEnd = fromNormal(defaultEndTime) ?? start;
+  const isEndGiven = Array.isArray(cycleEnd) && Number.isFinite(cycleEnd[1]);
+  const [givenKind, value] = isEndGiven ? cycleEnd : [CycleEnd.day, defaultEnd.getTime()];
   const kind = useSignal(givenKind);
-  const day = useSignal(givenKind === CycleEnd.day ? new Date(value) : givenOrNow(defaultEndTime));
+  const day = useSignal(givenKind === CycleEnd.day ? new Date(value) : defaultEnd);
   const count = useSignal(givenKind === CycleEnd.count ? value : 1);
   const isByCount = kind.value === CycleEnd.count;
 
