@@ -1,8 +1,8 @@
 import { computed, signal } from '@preact/signals';
 import { clock } from '../core/clock';
+import { isInMeeting } from '../core/isInMeeting';
 import { logger } from '../core/log';
 import { navigation, type Page } from '../core/navigation';
-import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { hasHostApp } from './channels';
 
@@ -44,7 +44,7 @@ export async function openOverHostApp(
   const result = navigation.openForHost(name, args);
   const page = navigation.pages.value.find((one) => !before.includes(one));
   const isOverHostApp =
-    hasHostApp && !session.meetingToken && (page?.options.overlay || notifyHostApp !== undefined);
+    hasHostApp && !isInMeeting.value && (page?.options.overlay || notifyHostApp !== undefined);
   if (!page || !isOverHostApp) return result.finally(notifyHostApp);
 
   pagesOverHostApp.value = [...pagesOverHostApp.value, page];

@@ -2,7 +2,8 @@ import { useSignal } from '@preact/signals';
 import { Phone, PhoneOff } from 'lucide';
 import { useEffect, useLayoutEffect } from 'preact/hooks';
 import { onAbort } from '../../core/abortSignals';
-import { navigation, type Page } from '../../core/navigation';
+import { isInMeeting } from '../../core/isInMeeting';
+import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import type { Meeting } from '../../meeting/Meeting';
 import type { meetingManager } from '../../meeting/MVMeetingManager';
@@ -22,21 +23,19 @@ function ring(abortSignal: AbortSignal) {
   });
 }
 
-const IN_MEETING = ['/InMeeting', '/WaitingRoom', '/MeetingConnecting'];
-
 /** Returns the running meeting. */
-function useMeeting(isInMeeting: boolean): Meeting | undefined {
+function useMeeting(): Meeting | undefined {
   const manager = useSignal<typeof meetingManager | undefined>(undefined);
   // a layout effect, so that the module is there before the browser paints the page
   useLayoutEffect(() => {
-    if (isInMeeting)
+    if (isInMeeting.value)
       loadManager().then(
         (loaded) => {
           manager.value = loaded.meetingManager;
         },
         () => {},
       );
-  }, [isInMeeting, manager]);
+  }, [isInMeeting.value, manager]);
   return manager.value?.current.value;
 }
 
@@ -53,9 +52,8 @@ function LeaveWarning({ meeting }: { meeting: Meeting }) {
 
 /** The call of a member who invites the user to a meeting. */
 export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJoinMeeting'> }) {
-  const isInMeeting = IN_MEETING.some(navigation.has);
-  const meeting = useMeeting(isInMeeting);
-  const isVisibleToOthers = isInMeeting && meeting?.share.showsApplication.value !== false;
+  const meeting = useMeeting();
+  const isVisibleToOthers = isInMeeting.value && meeting?.share.showsApplication.value !== false;
   useEffect(() => ring(page.signal), [page]);
   // Otherwise, a Back that was meant for the previous page would decline a call that has just appeared.
   page.onBack = isUnseen;

@@ -11,9 +11,9 @@ import { JoinMeetingNativeModel } from '../../api/records/hostMeeting';
 import type { TGroupinfo } from '../../api/records/template';
 import { unlessAborted } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
+import { isInMeeting } from '../../core/isInMeeting';
 import { keepInHistory } from '../../core/localLists';
 import { failed, ok } from '../../core/result';
-import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { application } from '../../host/channels';
 
@@ -38,7 +38,7 @@ function joinInScreenOfHostApp(meeting: JoinMeetingNativeModel): Promise<boolean
 
 /** Leaves the meeting in the application, if there is one. Otherwise its members would still see and hear the user. */
 async function leaveCurrentMeeting() {
-  if (!session.meetingToken) return;
+  if (!isInMeeting.value) return;
   const { meetingManager } = await import('../../meeting/MVMeetingManager');
   meetingManager.current.peek()?.leaveMeeting('');
 }

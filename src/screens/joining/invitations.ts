@@ -8,6 +8,7 @@ import { Attempts, abortWhen, onAbort, unlessAborted } from '../../core/abortSig
 import { EventBus } from '../../core/EventBus';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import { forgetInvitation, type Invitation, invitation, readInvitation } from '../../core/invitation';
+import { isInMeeting } from '../../core/isInMeeting';
 import { getMeetingHistory } from '../../core/localLists';
 import { formatMeetingNumber } from '../../core/meetingNumber';
 import { navigation } from '../../core/navigation';
@@ -34,7 +35,6 @@ export function copiedInvitation(text: string): Invitation | undefined {
 /** A new invitation closes the alerts of the previous one. */
 const attempts = new Attempts();
 
-const isInMeeting = computed(() => ['/MeetingConnecting', '/WaitingRoom', '/InMeeting'].some(navigation.has));
 /** No invitation is shown during a call or while the user joins a meeting. */
 const isBusy = computed(() => ['/InvitedJoinMeeting', '/MeetingConnecting'].some(navigation.has));
 const isIdle = computed(() => !isBusy.value);
