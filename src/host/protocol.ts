@@ -148,10 +148,11 @@ export interface HostChannels {
    */
   backgroundExecution: {
     /**
-     * Called at each start. Prepares the notification of the foreground service. The settings are "android.notificationTitle",
-     * "android.notificationText", "android.notificationImportance" (2), "android.notificationIconName",
-     * "android.notificationIconDefType", "android.enableWifiLock", "android.showBadge" and
-     * "android.shouldRequestBatteryOptimizationsOff". If this is rejected, the application tries again in a meeting.
+     * Called at each start. Prepares the notification of the foreground service. The settings are
+     * "android.notificationTitle", "android.notificationText", "android.notificationImportance" (2),
+     * "android.notificationIconName", "android.notificationIconDefType", "android.enableWifiLock", "android.showBadge"
+     * and "android.shouldRequestBatteryOptimizationsOff". If this is rejected, the application tries again in a
+     * meeting.
      */
     initialize(notification: { [setting: string]: string | number | boolean }): boolean;
     enableBackgroundExecution(): boolean;
