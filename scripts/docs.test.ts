@@ -9,10 +9,13 @@ const documents = ['README.md', ...files.filter((file) => file.endsWith('.md'))]
 
 const namedIn = (text: string, pattern: RegExp) => [...text.matchAll(pattern)].map(([, name = '']) => name);
 
-test.each(documents)('%s only names files that exist', (document) => {
+test.each(documents)('%s only names files that exist, and what is in them', (document) => {
   const text = readFileSync(document, 'utf8').replace(/```.*?```/gs, '');
-  const exists = (name: string) => existsSync(name) || files.some((file) => file.endsWith(`/${name}`));
-  expect(namedIn(text, /`([\w./-]+\.(?:tsx?|mjs|css|md))`/g).filter((name) => !exists(name))).toEqual([]);
+  const find = (name: string) => (existsSync(name) ? name : files.find((file) => file.endsWith(`/${name}`)));
+  expect(namedIn(text, /`([\w./-]+\.(?:tsx?|mjs|css|md))`/g).filter((name) => !find(name))).toEqual([]);
+  const identifiers = [...text.matchAll(/`(\w+)`\s+in\s+`([\w./-]+\.tsx?)`/g)];
+  const isMissing = ([, name = '', file = '']: string[]) => !readFileSync(find(file)!, 'utf8').includes(name);
+  expect(identifiers.filter(isMissing).map(([named]) => named)).toEqual([]);
   const isBroken = (link: string) => !existsSync(join(dirname(document), link));
   expect(namedIn(text, /\]\(([^)#:]+)[^):]*\)/g).filter(isBroken)).toEqual([]);
 });
