@@ -230,6 +230,12 @@ export class SimulatedUser {
     });
   }
 
+  /** Whether the host has switched the camera off since the user switched it on. */
+  get isCameraForbidden() {
+    const { turnedOnAt, cameraEndedAt } = this.expectedMedia;
+    return cameraEndedAt > turnedOnAt.camera + SWITCH_TIME_MS && this.place?.member.role !== Role.host;
+  }
+
   leave() {
     this.#isEndExpected = true;
     this.meeting?.leaveMeeting('');

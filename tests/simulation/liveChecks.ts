@@ -73,6 +73,12 @@ export function startLiveChecks(
   let isOver = false;
   const check = () => {
     const found = new Map<string, number>(findPrivacyErrors(service, users, time.elapsed()));
+    // only one push message tells the client, and it may get lost
+    const forbiddenCameras = users.filter(
+      ({ isCameraForbidden, meeting }) => isCameraForbidden && meeting?.own.isOpenCamera.peek(),
+    );
+    for (const { name } of hasFaults ? [] : forbiddenCameras)
+      found.set(`${name} sends the camera that the host has switched off`, TOLERANCE_MS);
     const stateErrors = hasFaults ? [] : findErrors(service, users);
     const missingMessages = hasFaults ? [] : users.flatMap((user) => user.expectedMessages.findMissing(user));
     for (const text of stateErrors)
