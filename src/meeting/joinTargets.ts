@@ -144,7 +144,7 @@ export function fallbackRooms(meeting: Meeting): JoinTarget[] {
 }
 
 /**
- * The room where the service lists the user, after it has rejected all joins. Each attempt asks for it again. If the
+ * The room where the service lists the user, after all joins have failed. Each attempt asks for it again. If the
  * service lists the user in no room, the join fails with the earlier `joinError`.
  */
 export const listedRoom = (
