@@ -80,7 +80,7 @@ export class SignalSocket {
 
   /**
    * Closes the connection. Pending requests fail, and the handlers are not called any more. A socket that is still
-   * connecting is closed at once, in contrast to `closeWebSocket`: if it opened after its replacement, the SFU would take
+   * connecting is closed at once, in contrast to a push socket: if it opened after its replacement, the SFU would take
    * it for the member's latest connection, and remove the member when it closes.
    */
   close() {

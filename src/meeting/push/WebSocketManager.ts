@@ -4,7 +4,6 @@ import type { CreateMeetSucModel } from '../../api/records/meeting';
 import { AppConfig } from '../../core/AppConfig';
 import { Attempts, anySignal, onAbort } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
-import { closeWebSocket } from '../../core/closeWebSocket';
 import { EventBus } from '../../core/EventBus';
 import { Events } from '../../core/Events';
 import { logger } from '../../core/log';
@@ -231,9 +230,16 @@ class PushSocket {
     this.#socket.send(JSON.stringify(notice));
   }
 
+  /**
+   * A socket that is still connecting is closed as soon as it is open, because Chromium may close it with the status code
+   * of a page that the user has left, and the service would remove them from the meeting.
+   */
   close() {
     this.#cancelTimeout();
-    closeWebSocket(this.#socket);
+    const socket = this.#socket;
+    socket.onopen = socket.onmessage = socket.onclose = null;
+    if (socket.readyState === WebSocket.CONNECTING) socket.onopen = () => socket.close();
+    else socket.close();
   }
 }
 
