@@ -212,6 +212,8 @@ test('a call stays in front of an invitation, and of a meeting that begins and e
   await page.getByText('接听后将离开当前会议').waitFor();
   await press(page, '拒绝');
   await inRoom(page);
+  await call('赵敏'); // invites to the meeting that the user is in
+  expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
 });
 
 test('the home page shows a call that arrived before it was open, and updates the running meetings', async () => {

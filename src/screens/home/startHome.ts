@@ -18,7 +18,7 @@ function openPendingCall() {
   if (!notificationData.value) return;
   const call = readJson(notificationData.value);
   notificationData.value = '';
-  if (isObject(call)) showCall(call);
+  if (isObject(call)) void showCall(call);
 }
 
 /** Opens the push channel if it isn't open. */

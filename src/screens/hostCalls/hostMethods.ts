@@ -168,7 +168,7 @@ export const hostMethods: HostMethods = {
     userDefault.notificationData.value = '';
     if (!isObject(args) || !userDefault.loginState.value) return;
     if (navigation.current.value === '/init') userDefault.notificationData.value = JSON.stringify(args);
-    else showCall(args);
+    else void showCall(args);
   },
 
   answerInvite: withObject(({ meetingId, createuname }) => {

@@ -28,7 +28,7 @@ const shown = () => callPages().map(({ args }) => (args as PushedInvitation).con
 const call = (confid: string) => showCall({ confid });
 
 test('a call replaces the previous one, but not within 3 s after another one has disappeared', async () => {
-  for (const confid of ['1', '2', '3', '4']) call(confid);
+  for (const confid of ['1', '2', '3', '4']) await call(confid);
   expect(shown()).toEqual(['2']);
   await time.advance(2000);
   callPages()[0]!.close();
@@ -46,10 +46,10 @@ test.each([
   'a call that arrives while the client joins a meeting is shown after that %s',
   async (_, joins, second, expected) => {
     vi.spyOn(answering, 'answerCall').mockImplementation(() => clock.sleep(5000).then(() => joins));
-    call('1');
+    await call('1');
     const [first] = callPages();
     void acceptCall(first!.args as PushedInvitation, first!.signal);
-    call(second);
+    await call(second);
     await time.advance(4900);
     expect(callPages()).toEqual([first]);
     await time.advance(3100);

@@ -1,8 +1,10 @@
 import { onAbort } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
+import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { answerCall } from './answerCall';
+import { loadManager } from './enterMeeting';
 import type { PushedInvitation } from './routes';
 
 /** After a call has disappeared, the next one waits for this time. Meanwhile, the user can mute or leave their meeting. */
@@ -15,8 +17,16 @@ let obstacles = 0;
 
 const shownCalls = () => navigation.pages.peek().filter(({ options }) => options.isCall);
 
+/** Whether the user is already in this meeting. They may have joined by a link while the call was on its way. */
+async function isInside({ confid }: PushedInvitation): Promise<boolean> {
+  if (!session.meetingToken) return false;
+  const { meetingManager } = await loadManager();
+  return meetingManager.current.peek()?.joinReply.conf?.confid === confid;
+}
+
 /** Shows a call instead of the previous one, at once or when that is possible. */
-export function showCall(call: PushedInvitation) {
+export async function showCall(call: PushedInvitation) {
+  if (await isInside(call)) return;
   next = call;
   showNext();
 }
