@@ -1,5 +1,11 @@
 import { beforeEach, expect, test } from 'vitest';
-import { addBeJoinMeeting, getBeJoinMeeting, getMeetingHistory, setMeetingHistory } from './localLists';
+import {
+  addBeJoinMeeting,
+  getBeJoinMeeting,
+  getMeetingHistory,
+  setLocalCalendar,
+  setMeetingHistory,
+} from './localLists';
 import { userDefault } from './UserDefault';
 
 const stored = new Map<string, string>();
@@ -33,9 +39,11 @@ test('signing out clears the settings of the user, but keeps the phone number an
   userDefault.isDarkTheme.value = true;
   userDefault.deviceType.value = 2;
   setMeetingHistory({ meetingid: '1000-0001', currentdate: 1, theme: '例会' });
+  setLocalCalendar('event', 'reservation');
 
   userDefault.loginOut();
-  expect([...stored.keys()].sort()).toEqual(['equipmentType', 'firststartapp', 'isDarkTheme', 'user_tel']);
+  const kept = ['equipmentType', 'firststartapp', 'isDarkTheme', 'local_calendar', 'user_tel'];
+  expect([...stored.keys()].sort()).toEqual(kept);
   expect(userDefault.isFirstStart.value).toBe(false);
   userDefault.cancellationAccount();
   expect(userDefault.userTel.value).toBeUndefined();

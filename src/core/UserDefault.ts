@@ -147,7 +147,7 @@ export class UserDefault {
     });
   }
 
-  /** Clears the user's settings, except the phone number, the theme and the settings of the device. */
+  /** Clears the user's settings, except the phone number, the theme, the calendar entries and the settings of the device. */
   loginOut() {
     const userTel = this.userTel.value ?? '';
     this.cancellationAccount();
