@@ -200,60 +200,64 @@ const loseResponse = async (route: Route) => {
   await route.abort();
 };
 
-test('merges the changes of two devices, and asks if both have changed the same field', async () => {
-  const page = await app.signIn(3);
-  const otherDevice = await Person.signIn(app, 3);
-  const scheduled = async () => {
-    const days: { list: OrderModel[] }[] = (await otherDevice.call('GET /cc/v1/reserve/list')).data;
-    return days.flatMap(({ list }) => list);
-  };
-  const { uuid } = (await scheduled()).find(({ theme }) => theme === '候选人面试')!;
-  const interview = async () => (await scheduled()).find((order) => order.uuid === uuid)!;
-  const change = async (more: OrderModel) => {
-    const { reserve_id, ...order } = await interview();
-    await otherDevice.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, ...more });
-  };
-  const edit = async (before: string, theme: string) => {
-    await page.getByRole('button', { name: new RegExp(before) }).click();
-    await press(page, '更多');
-    await press(page, '编辑');
-    await fill(page, before, theme);
-  };
+test.each([{ variants: [] }, { variants: ['newReserveId'] }])(
+  'merges the changes of two devices, and asks if both have changed the same field, with %o',
+  async ({ variants }) => {
+    await app.dev('variants', { variants });
+    const page = await app.signIn(3);
+    const otherDevice = await Person.signIn(app, 3);
+    const scheduled = async () => {
+      const days: { list: OrderModel[] }[] = (await otherDevice.call('GET /cc/v1/reserve/list')).data;
+      return days.flatMap(({ list }) => list);
+    };
+    const { uuid } = (await scheduled()).find(({ theme }) => theme === '候选人面试')!;
+    const interview = async () => (await scheduled()).find((order) => order.uuid === uuid)!;
+    const change = async (more: OrderModel) => {
+      const { reserve_id, ...order } = await interview();
+      await otherDevice.call(`PUT /cc/v1/reserve/${reserve_id}`, { ...order, ...more });
+    };
+    const edit = async (before: string, theme: string) => {
+      await page.getByRole('button', { name: new RegExp(before) }).click();
+      await press(page, '更多');
+      await press(page, '编辑');
+      await fill(page, before, theme);
+    };
 
-  // the change that the service already has is this device's own
-  await edit('候选人面试', '笔试');
-  await page.route(/reserve\/(?!list)/, loseResponse, { times: 1 });
-  await press(page, '完成');
-  await page.getByText('网络请求出错，请稍后重试').waitFor();
-  await fill(page, '候选人面试', '初试');
-  await change({ duration: 600 });
-  await press(page, '完成');
-  await onPage(page, '/bottomTabbar');
-  expect(await interview()).toMatchObject({ theme: '初试', duration: 600 });
+    // the change that the service already has is this device's own
+    await edit('候选人面试', '笔试');
+    await page.route(/reserve\/(?!list)/, loseResponse, { times: 1 });
+    await press(page, '完成');
+    await page.getByText('网络请求出错，请稍后重试').waitFor();
+    await fill(page, '候选人面试', '初试');
+    await change({ duration: 600 });
+    await press(page, '完成');
+    await onPage(page, '/bottomTabbar');
+    expect(await interview()).toMatchObject({ theme: '初试', duration: 600 });
 
-  await edit('初试', '面试');
-  await change({ theme: '复试', duration: 900 });
-  await press(page, '完成');
-  await page.getByText('其他设备也修改了“会议主题”').waitFor();
-  await press(page, '返回');
-  await fill(page, '复试', '终试');
-  await press(page, '完成');
-  await onPage(page, '/bottomTabbar');
-  expect(await interview()).toMatchObject({ theme: '终试', duration: 900 });
+    await edit('初试', '面试');
+    await change({ theme: '复试', duration: 900 });
+    await press(page, '完成');
+    await page.getByText('其他设备也修改了“会议主题”').waitFor();
+    await press(page, '返回');
+    await fill(page, '复试', '终试');
+    await press(page, '完成');
+    await onPage(page, '/bottomTabbar');
+    expect(await interview()).toMatchObject({ theme: '终试', duration: 900 });
 
-  await edit('终试', '面试');
-  await change({ theme: '二面' });
-  await press(page, '完成');
-  await press(page, '替换');
-  await onPage(page, '/bottomTabbar');
-  expect((await interview()).theme).toBe('面试');
+    await edit('终试', '面试');
+    await change({ theme: '二面' });
+    await press(page, '完成');
+    await press(page, '替换');
+    await onPage(page, '/bottomTabbar');
+    expect((await interview()).theme).toBe('面试');
 
-  await edit('面试', '初试');
-  await app.dev('reply', { path: '/reserve/list', status: 500 });
-  await press(page, '完成');
-  await onPage(page, '/bottomTabbar');
-  expect((await interview()).theme).toBe('初试');
-});
+    await edit('面试', '初试');
+    await app.dev('reply', { path: '/reserve/list', status: 500 });
+    await press(page, '完成');
+    await onPage(page, '/bottomTabbar');
+    expect((await interview()).theme).toBe('初试');
+  },
+);
 
 test('schedules a meeting once if the response to the first attempt was lost', async () => {
   const page = await app.signIn(3);

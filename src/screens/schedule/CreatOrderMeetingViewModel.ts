@@ -17,7 +17,7 @@ import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
 import { keepChanges } from '../drafts';
 import { PasswordSetting } from '../preferences/PasswordSetting';
 import { request } from '../request';
-import { loadCreated, loadLatest, NOT_FOUND, showOwnChange } from './latest';
+import { isSameMeeting, loadCreated, loadLatest, NOT_FOUND, showOwnChange } from './latest';
 import { hasAllChanges, mergeChanges } from './mergeChanges';
 import { timesOf } from './times';
 import { newLiveOptions } from './webinar/liveOptions';
@@ -156,7 +156,7 @@ export class CreatOrderMeetingViewModel {
     const original = this.#original.value;
     const latest = await whileBusy(loadLatest(original, this.#isWholeSeries));
     // if another meeting is the next one of the series by now, there is nothing to merge
-    if (!latest.ok || latest.value.reserve_id !== original.reserve_id) return true;
+    if (!latest.ok || !isSameMeeting(latest.value, original)) return true;
     const sent = this.#unconfirmed;
     const before = sent && hasAllChanges(original, sent, latest.value) ? sent : original;
     const merge = (isOwnPreferred: boolean) =>
@@ -200,7 +200,7 @@ export class CreatOrderMeetingViewModel {
   #updateCalendar(order: OrderModel) {
     const { reserve_id = '', theme = '', confid = '' } = order;
     const times = timesOf(order);
-    const before = this.#original.value.reserve_id;
+    const before = this.page.args?.orderModel.reserve_id;
     // the service may give a changed meeting a new id
     if (before && before !== reserve_id) void removeFromCalendar(before);
     if (this.isSaveCalendar.value && times) void putInCalendar(reserve_id, { theme, confid, ...times });

@@ -44,22 +44,26 @@ export const loadCreated = ({ theme, start_time }: OrderModel) =>
     (other) => other.theme?.trim() === theme?.trim() && minuteOf(other.start_time) === minuteOf(start_time),
   );
 
+/** The service may give a meeting a new `reserve_id` with each change, but the `uuid` stays. */
+export const isSameMeeting = (one: OrderModel, other: OrderModel) =>
+  one.reserve_id === other.reserve_id || (Boolean(one.uuid) && one.uuid === other.uuid);
+
 /** Loads the current version of a scheduled meeting or of its whole series, which another device may have changed. */
 export async function loadLatest(order: OrderModel, isSeries: boolean): Promise<LoadResult> {
   const { reserve_id, cycle_id } = order;
-  const isThis = (other: OrderModel) => other.reserve_id === reserve_id;
-  if (!cycle_id) return findPlanned(isThis);
+  const findThis = () => findPlanned((other) => isSameMeeting(order, other));
+  if (!cycle_id) return findThis();
   if (isSeries) {
     const next = await findPlanned((other) => other.cycle_id === cycle_id);
     if (next.ok || next.error !== NOT_FOUND) return next;
   }
   const series = meetingsOfSeries(cycle_id);
   const found = await loadUntilFound(series, () =>
-    isSeries ? nextOfSeries(series) : series.rows.value.find(isThis),
+    isSeries ? nextOfSeries(series) : series.rows.value.find((other) => other.reserve_id === reserve_id),
   );
   if (found.ok) return ok(updatedSeries(order, found.value));
   // a meeting that was changed alone has left its series
-  return found.error === NOT_FOUND && !isSeries ? findPlanned(isThis) : found;
+  return found.error === NOT_FOUND && !isSeries ? findThis() : found;
 }
 
 /**
