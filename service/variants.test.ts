@@ -239,6 +239,26 @@ const checks: Record<Variant, [() => Promise<unknown>, normal: unknown, changed:
     true,
     false,
   ],
+  reusedStreamIds: [
+    async () => {
+      const { ask } = await joinMediaRoom(li);
+      await ask('createWebRtcTransport', { producing: false });
+      const { publish, ask: askZhang } = await joinMediaRoom(zhang);
+      const nextMid = async () => {
+        const producerId = await publish('audio', {});
+        for (;;) {
+          const { method, data } = await ask('getRouterRtpCapabilities');
+          if (method !== 'newConsumer') continue;
+          await askZhang('closeProducer', { producerId, appData: { mediaStatus: offStatus.mic } });
+          return data.rtpParameters.mid;
+        }
+      };
+      const first = await nextMid();
+      return (await nextMid()) === first;
+    },
+    false,
+    true,
+  ],
   pausedMicrophones: [
     async () => {
       const { ask, publish } = await joinMediaRoom(li);

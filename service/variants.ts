@@ -29,6 +29,7 @@ export const variantDescriptions = {
   latePeerClosed: 'The SFU sends "peerClosed" 500 ms late, so it can arrive after the member has returned.',
   lostSubscriptions: 'When a member leaves the media room, the SFU removes the subscriptions to them.',
   finalOffers: "The SFU offers each stream only once, even if the client's response was lost in an outage.",
+  reusedStreamIds: 'The SFU gives a new stream the "mid" and the SSRC of an ended one.',
   pausedMicrophones: 'The SFU can pause a microphone, but rejects "closeProducer" for it.',
   lateLists: 'The lists of scheduled meetings show each change 20 s late.',
   reversedSeries: 'The meetings of a series are listed in reverse order.',

@@ -23,6 +23,8 @@ export interface Publication {
 /** A publication that is forwarded to a peer. */
 export interface Delivery {
   id: string;
+  /** Determines its `mid` and its SSRC. */
+  number: number;
   publication: Publication;
   accepted: boolean;
 }
@@ -37,7 +39,7 @@ export class Peer {
   readonly publications = new Map<string, Publication>();
   /** The streams that the peer receives, by the id of the publication. */
   readonly deliveries = new Map<string, Delivery>();
-  /** How many streams the peer was offered so far. This number is the mid of the next one. */
+  /** How many streams the peer was offered so far. */
   offerCount = 0;
   #subscriptions = new Map<SubscribeType, Map<string, number>>();
   #abortController = new AbortController();
@@ -61,6 +63,14 @@ export class Peer {
 
   delivery(consumerId: string) {
     return [...this.deliveries.values()].find(({ id }) => id === consumerId);
+  }
+
+  /** The lowest number that none of its current streams has. */
+  get freeStreamNumber() {
+    const used = new Set([...this.deliveries.values()].map(({ number }) => number));
+    let number = 0;
+    while (used.has(number)) number++;
+    return number;
   }
 
   /** The peers whose video it subscribes to, with the highest spatial layer of each. */

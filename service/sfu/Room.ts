@@ -9,8 +9,8 @@ import type { RemoteRelay } from './relay';
 
 /** The owner of an unwatched camera is notified after this time, because members may just be turning the page. */
 const UNWATCHED_DELAY_MS = 2000;
-/** The SSRC of the latest forwarded stream. Its retransmissions have the following number. */
-let latestSsrc = 100_000;
+/** Forwarded streams have even SSRCs from here on. Their retransmissions have the following number. */
+const FIRST_SSRC = 100_000;
 
 /** The media room of a meeting: its members, and which streams are forwarded to whom. */
 export class Room {
@@ -142,11 +142,11 @@ export class Room {
 
   async #offer(peer: Peer, publication: Publication, layer: number) {
     const { id: producerId, owner, kind, appData, cname } = publication;
-    const delivery = { id: randomUUID(), publication, accepted: false };
+    const number = this.variants.has('reusedStreamIds') ? peer.freeStreamNumber : ++peer.offerCount;
+    const delivery = { id: randomUUID(), number, publication, accepted: false };
     peer.deliveries.set(producerId, delivery);
-    const mid = String(peer.offerCount++);
-    latestSsrc += 2;
-    const { rtpParameters, options } = consumerParameters(kind, mid, latestSsrc, cname, layer);
+    const ssrc = FIRST_SSRC + 2 * number;
+    const { rtpParameters, options } = consumerParameters(kind, String(number), ssrc, cname, layer);
     this.relay.consume(delivery.id, producerId, peer.transports.get('receive')!, options);
     const offer = { id: delivery.id, producerId, peerId: owner.id, kind, appData, rtpParameters };
     delivery.accepted = (await peer.signalling?.request('newConsumer', offer)) ?? false;

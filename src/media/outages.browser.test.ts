@@ -88,6 +88,21 @@ test('accepts an offer that the SFU repeats, and keeps the consumer', async () =
   expect(zhang.audioConsumer.value).toBeUndefined();
 });
 
+test('receives new streams that have the "mid" and the SSRC of ended ones', async () => {
+  await commands.addSfuVariants(port, 'reusedStreamIds');
+  const [{ engine }, li] = await Promise.all([enter('zhang'), enter('li')]);
+  const zhang = li.getMember('zhang');
+  for (const views of [li.cameraViews, li.shareViews]) void views.add('zhang', 0, li.engine.signal);
+  await engine.own.unmuteMyVideo();
+  await mediaArrives(zhang, 'video');
+  await engine.own.muteMyVideo();
+  await engine.own.startShareScreen();
+  await mediaArrives(zhang, 'screen');
+  await engine.own.stopShare();
+  await engine.own.unmuteMyAudio();
+  await mediaArrives(zhang, 'audio');
+});
+
 test('a stream starts only after a rejoin if the response to its offer was lost', async () => {
   await commands.addSfuVariants(port, 'finalOffers');
   await enter('zhang', { microphoneOn: true, cameraOn: true });

@@ -19,10 +19,7 @@ export class RecvHandler extends Handler {
    * the browser can't decode.
    */
   async receive(options: ReceiveOptions[]): Promise<(RTCRtpTransceiver | undefined)[]> {
-    const streams = options.map((stream) => ({
-      ...stream,
-      mid: stream.rtpParameters.mid ?? String(this.#nextMid++),
-    }));
+    const streams = options.map((stream) => ({ ...stream, mid: String(this.#nextMid++) }));
     await this.#negotiate(this.remote.withStreams(streams), (answer) => withStereo(answer, streams));
     const received = new Map(this.connection.getTransceivers().map((one) => [one.mid, one]));
     await this.stopReceiving(streams.map(({ mid }) => mid).filter((mid) => !received.has(mid)));

@@ -17,6 +17,7 @@ export interface RemoteStream {
 }
 
 const DATA_CHANNELS = 'datachannel';
+const MID_EXTENSION = 'urn:ietf:params:rtp-hdrext:sdes:mid';
 
 /**
  * The SFU's session description of a transport. The SFU doesn't write SDP, so the client does. It has the same media
@@ -173,13 +174,18 @@ function writeSection(section: MediaDescription): string {
   return text;
 }
 
+/**
+ * The browser assigns packets to sections by SSRC. It must not read their `mid`, because sections have numbers of the
+ * client: the SFU may give a new stream the `mid` of an ended one, whose section can't be used again.
+ */
 function streamSection({ mid, kind, trackId, rtpParameters }: RemoteStream): MediaDescription {
   const { codecs, headerExtensions, encodings, rtcp } = rtpParameters;
   const [encoding] = encodings;
   if (encoding?.ssrc === undefined) throw new Error('no ssrc in the first encoding');
   const sources = [encoding.ssrc, encoding.rtx?.ssrc].filter((ssrc): ssrc is number => ssrc !== undefined);
+  const extensions = headerExtensions.filter(({ uri }) => uri !== MID_EXTENSION);
   return {
-    ...mediaSection(kind, mid, codecs, headerExtensions),
+    ...mediaSection(kind, mid, codecs, extensions),
     direction: 'sendonly',
     msid: [{ id: rtcp.cname || '-', appdata: trackId }],
     ssrcs: rtcp.cname ? sources.map((id) => ({ id, attribute: 'cname', value: rtcp.cname })) : undefined,
