@@ -126,14 +126,15 @@ export class OwnMedia {
       if (!producer) return this.#open(sources.microphone, wanted);
       const { id: producerId } = producer;
       const appData = { mediaStatus: sources.microphone.sending.appData.mediaStatus };
-      const response = await slot.signalQueue(async () => {
+      const resuming = slot.signalQueue(async () => {
         if (wanted.aborted) return ok({});
         slot.isAnnounced = true;
         const response = await this.signalClient.request('resumeProducer', { producerId, appData });
         if (response.ok && !wanted.aborted) producer.resume();
         return response;
       });
-      if (response.ok && !producer.closed) return success;
+      const response = await unlessAborted(wanted, resuming);
+      if (!response || (response.ok && !producer.closed)) return success;
       if (!response.ok && response.error.code === NO_RESPONSE) {
         /** The SFU may have resumed the producer all the same. */
         void this.#reportOff(producer);
@@ -237,15 +238,20 @@ export class OwnMedia {
       const stop = () => track.stop();
       wanted.addEventListener('abort', stop);
       const codec = track.kind === 'video' ? this.#vp9 : undefined;
-      await slot.signalQueue(async () => {
+      const producing = slot.signalQueue(async () => {
         if (wanted.aborted) return;
         slot.isAnnounced = true;
         const producer = await sending.produce({ ...options, track, codec });
+        if (wanted.aborted) {
+          producer.close();
+          return void this.#reportOff(producer);
+        }
         this.#watch(producer, source);
         if (producer.closed) return;
         producer.resume();
         slot.producer.value = producer;
       });
+      await unlessAborted(wanted, producing);
       wanted.removeEventListener('abort', stop);
       void this.devices.read();
       return slot.producer.value ? success : failed(texts.failed);

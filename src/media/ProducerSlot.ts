@@ -1,5 +1,5 @@
 import { computed, signal } from '@preact/signals';
-import { queue } from '../core/queue';
+import { impatientQueue, queue } from '../core/queue';
 import { ok, type Result } from '../core/result';
 import type { Producer } from '../sfu/Producer';
 import { offStatus, type ProducerAppData } from './protocol';
@@ -11,6 +11,8 @@ import { RECONNECT_TIMEOUT_MS, waitFor } from './waitFor';
 export const MAX_RETRY_DELAY_MS = 30_000;
 /** After so many rejections, the SFU probably doesn't know the producer any more. */
 const MAX_REJECTIONS = 12;
+/** A request that the SFU doesn't respond to holds up the next one for this time. */
+const MAX_RESPONSE_MS = 5000;
 /** How long requests wait for a reconnect. The engine gives up earlier. */
 export const MAX_OUTAGE_MS = 1.5 * RECONNECT_TIMEOUT_MS;
 
@@ -23,7 +25,7 @@ export class ProducerSlot {
   /** Opens devices one after the other, so that the camera is never captured twice. */
   readonly captureQueue = queue();
   /** Sends requests to the SFU one after the other. Each of them describes the state at the time it is sent. */
-  readonly signalQueue = queue();
+  readonly signalQueue = impatientQueue(MAX_RESPONSE_MS);
   /** The SFU was told that this source is on, and not since then that it is off. */
   isAnnounced = false;
   readonly #wanted = signal<AbortController | undefined>(undefined);
@@ -78,24 +80,29 @@ export class ProducerSlot {
     }
   }
 
-  /**
-   * The other members see the status in the latest request. So each request has the current status, even if the source
-   * is on again.
-   */
   async #reportOffOnce(
     { id: producerId, source, closed, paused }: Producer,
     signalClient: SignalClient,
   ): Promise<Result<{ status?: number }, SignalFailure>> {
     if (!closed && !paused.value) return ok({});
-    const current = this.isOn.value && (this.producer.value?.appData as ProducerAppData);
-    const mediaStatus = current ? current.mediaStatus : offStatus[source];
-    const data = { producerId, appData: { mediaStatus } };
+    const data = () => ({ producerId, appData: { mediaStatus: this.#currentStatus(source) } });
     /** An SFU may reject "closeProducer" for a microphone, but accept "pauseProducer". */
     const isClosedMic = closed && source === 'mic';
     const method = closed && !isClosedMic ? 'closeProducer' : 'pauseProducer';
-    const response = await signalClient.request(method, data);
-    if (isClosedMic && response.ok) void signalClient.request('closeProducer', data);
-    if (response.ok && !response.value.status) this.isAnnounced = Boolean(current);
+    const isOn = this.isOn.value;
+    const response = await signalClient.request(method, data());
+    if (isClosedMic && response.ok)
+      void this.signalQueue(() => signalClient.request('closeProducer', data()));
+    if (response.ok && !response.value.status) this.isAnnounced = isOn;
     return response;
+  }
+
+  /**
+   * The other members see the status in the latest request. So each request has the current status, even if it is about
+   * a previous producer.
+   */
+  #currentStatus(source: Producer['source']) {
+    const current = this.isOn.value && (this.producer.value?.appData as ProducerAppData);
+    return current ? current.mediaStatus : offStatus[source];
   }
 }

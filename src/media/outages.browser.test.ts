@@ -149,6 +149,19 @@ test('can unmute again if the SFU did not respond to the first "produce"', async
   await mediaArrives(li.getMember('zhang'), 'audio');
 });
 
+test('sends the camera although the SFU does not respond to the microphone', async () => {
+  const [{ engine }, li] = await Promise.all([enter('zhang'), enter('li')]);
+  await li.cameraViews.add('zhang', 0, li.engine.signal);
+  await commands.failSfu(port, { method: 'produce', silent: true, delay: 0, times: 1 });
+  const unmuting = engine.own.unmuteMyAudio();
+  await eventually(() => expect(sentBy('zhang').at(-1)?.text).toContain('"method":"produce"'));
+  expect(await engine.own.unmuteMyVideo()).toEqual({ ok: true });
+  expect([engine.own.isMyAudioMuted.value, engine.own.wanted.mic.value]).toEqual([true, true]);
+  await mediaArrives(li.getMember('zhang'), 'video');
+  engine.leave(LeaveType.leave);
+  await unmuting;
+});
+
 test('sends audio although the SFU rejects the first "connectWebRtcTransport" requests', async () => {
   const li = await enter('li');
   const rejection = { method: 'connectWebRtcTransport', silent: false, delay: 0, times: 3 };

@@ -1,3 +1,4 @@
+import { unlessAborted } from '../core/abortSignals';
 import { logger } from '../core/log';
 import { validateRtpParameters } from './checks';
 import type { EncodingOptions } from './handler/encodings';
@@ -41,25 +42,27 @@ export class SendTransport extends Transport<SendHandler> {
       this.assertReady();
       if (!canSend(track.kind as MediaKind, this.extended)) throw new Error(`cannot produce ${track.kind}`);
       if (!this.onProduce) throw new Error('no "produce" listener set into this transport');
-      return await this.inTurn(() => this.#produce(options));
+      return await this.#produce(options);
     } catch (error) {
       track.stop();
       throw error;
     }
   }
 
+  /** Other tracks can be sent while this one waits for the SFU's response. */
   async #produce({ source, appData, encodings = [], ...options }: ProduceOptions) {
     const { track } = options;
-    const { sender, ...sent } = await this.#send({ ...options, encodings });
+    const { sender, ...sent } = await this.inTurn(() => this.#send({ ...options, encodings }));
     const mid = sent.rtpParameters.mid!;
+    const stopSending = () => this.inTurn(() => this.#stopSending(mid)).catch(() => {});
     try {
       const rtpParameters = writeRtpParameters(validateRtpParameters(sent.rtpParameters));
-      const id = await this.onProduce!({ kind: track.kind as MediaKind, rtpParameters, appData });
+      const response = this.onProduce!({ kind: track.kind as MediaKind, rtpParameters, appData });
+      const id = await unlessAborted(this.signal, response);
       if (!id || this.closed) throw new Error(this.closed ? 'closed' : 'no producer id');
-      const stopSending = () => void this.inTurn(() => this.#stopSending(mid)).catch(() => {});
       return new Producer({ id, source, appData, track, sender, stopSending }, this.signal);
     } catch (error) {
-      await this.#stopSending(mid);
+      await stopSending();
       throw error;
     }
   }
