@@ -18,14 +18,16 @@ export class RecentlySaved<T> {
     });
   }
 
+  get #recent() {
+    return this.#entries.value.filter(({ time }) => clock.elapsed() - time < MAX_READ_DELAY_MS);
+  }
+
   /** In the order in which they were saved. */
   get values(): T[] {
-    return this.#entries.value
-      .filter(({ time }) => clock.elapsed() - time < MAX_READ_DELAY_MS)
-      .map(({ value }) => value);
+    return this.#recent.map(({ value }) => value);
   }
 
   add(value: T) {
-    this.#entries.value = [...this.#entries.value, { value, time: clock.elapsed() }];
+    this.#entries.value = [...this.#recent, { value, time: clock.elapsed() }];
   }
 }

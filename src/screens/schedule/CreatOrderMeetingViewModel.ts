@@ -200,7 +200,7 @@ export class CreatOrderMeetingViewModel {
   #updateCalendar(order: OrderModel) {
     const { reserve_id = '', theme = '', confid = '' } = order;
     const times = timesOf(order);
-    const before = this.page.args?.orderModel.reserve_id;
+    const before = this.page.args?.orderModel?.reserve_id;
     // the service may give a changed meeting a new id
     if (before && before !== reserve_id) void removeFromCalendar(before);
     if (this.isSaveCalendar.value && times) void putInCalendar(reserve_id, { theme, confid, ...times });
