@@ -69,6 +69,12 @@ test.each([
   expect(() => schema.read(json)).toThrow(InvalidValueError);
 });
 
+test('reads the start of a reservation without seconds', () => {
+  const starts = ['2027-01-05 09:00', '2027-01-05 09:00:37', '待定'];
+  const read = starts.map((start_time) => OrderModel.read({ start_time }).start_time);
+  expect(read).toEqual(['2027-01-05 09:00:00', '2027-01-05 09:00:37', '待定']);
+});
+
 test('skips the invalid elements of a list', () => {
   const history = { data: [{ theme: 5 }, null, { theme: '周会' }] };
   expect(MeetingHistoryResultModel.read(history)).toEqual({ data: [{ theme: '周会' }] });

@@ -1,3 +1,4 @@
+import { fromWire, toWire } from '../../core/dates';
 import {
   anyArray,
   displayName,
@@ -5,6 +6,7 @@ import {
   integer,
   listOf,
   record,
+  type Schema,
   sparseRecord,
   string,
   type TypeOf,
@@ -32,12 +34,21 @@ export type CycleInfo = TypeOf<typeof CycleInfo>;
 /** The `status` of a scheduled meeting that is running. */
 export const RESERVATION_RUNNING = 2;
 
+/** A date and time in UTC+8, for example 2024-03-05 09:07:03. The service may leave out the seconds. */
+const wireTime: Schema<string> = {
+  ...string,
+  read(json) {
+    const text = string.read(json);
+    const time = fromWire(text);
+    return time ? toWire(time) : text;
+  },
+};
+
 /** A scheduled meeting. */
 export const OrderModel = sparseRecord({
   ...fieldsOf(string, 'reserve_id', 'operator'),
   theme: displayName,
-  /** Date and time in UTC+8, for example 2024-03-05 09:07:03. */
-  start_time: string,
+  start_time: wireTime,
   /** In seconds. */
   duration: integer,
   ...fieldsOf(string, 'timezone', 'password', 'confid'),

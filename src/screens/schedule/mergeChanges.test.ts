@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { OrderModel } from '../../api/records/reservation';
-import { mergeChanges } from './mergeChanges';
+import { hasAllChanges, mergeChanges } from './mergeChanges';
 
 const before: OrderModel = {
   theme: '周会',
@@ -23,10 +23,16 @@ test.each<[string, own: OrderModel, service: OrderModel, merged: OrderModel, con
   ['nothing, with an absent password', {}, { password: undefined }, { password: undefined }, []],
 ])('merges a meeting of which two devices have changed %s', (_, own, service, merged, conflicts) => {
   const result = mergeChanges(before, { ...before, ...own }, { ...before, ...service });
-  expect(result).toEqual({ order: { ...before, ...merged }, conflicts });
+  expect([result.order, result.conflicts]).toEqual([{ ...before, ...merged }, conflicts]);
 });
 
 test("if both devices have changed a field and the user confirms it, uses this device's value", () => {
   const own = { ...before, duration: 3600 };
   expect(mergeChanges(before, own, { ...before, duration: 900 }, true).order.duration).toBe(3600);
+});
+
+test('recognises saved changes if the service leaves out fields that are 0', () => {
+  const own = { ...before, theme: '例会' };
+  const stored = (theme: string): OrderModel => ({ theme, duration: 1800 });
+  expect(['例会', '周会'].map((theme) => hasAllChanges(before, own, stored(theme)))).toEqual([true, false]);
 });
