@@ -185,9 +185,8 @@ export class Engine {
   #watch() {
     const { events, connected } = this.signalClient;
     const release = () => {
-      const isClosed = this.#url !== undefined;
       this.#url = undefined;
-      if (this.connectionState.value === 'connected') void this.#reconnect(isClosed);
+      if (this.connectionState.value === 'connected') void this.#reconnect(true);
     };
     events.on('conferenceReleased', release, this.signal);
     const isLost = computed(
