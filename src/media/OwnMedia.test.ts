@@ -354,19 +354,16 @@ test('keeps a prepared microphone off if the user mutes it before the room is jo
   own.prepare(sources.camera);
   await time.advance(0);
   expect(await own.muteMyAudio()).toEqual(ok(undefined));
-  await Promise.all([
-    own.publishPrepared(sources.microphone, false),
-    own.publishPrepared(sources.camera, false),
-  ]);
+  await Promise.all([own.publishPrepared(sources.microphone), own.publishPrepared(sources.camera)]);
   expect([isOn(), track.readyState]).toEqual([[false, true, false], 'ended']);
 
   vi.mocked(capture.microphone).mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
   own.prepare(sources.microphone);
-  await own.publishPrepared(sources.microphone, false);
+  await own.publishPrepared(sources.microphone);
   expect([isOn()[0], own.wanted.mic.value]).toEqual([false, false]);
 
   own.prepare(sources.microphone);
-  await own.publishPrepared(sources.microphone, false);
+  await own.publishPrepared(sources.microphone);
   await own.muteMyAudio();
   await own.unmuteMyAudio();
   expect([isOn()[0], own.cmic.value?.track.value.readyState]).toEqual([true, 'live']);

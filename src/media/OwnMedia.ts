@@ -95,7 +95,8 @@ export class OwnMedia {
   /**
    * Sends a prepared source. If the join request said that it is on, and it can't be sent, tells others that it is off.
    */
-  async publishPrepared(source: Source, isAnnounced = this.#slots[source.sending.source].isAnnounced) {
+  async publishPrepared(source: Source) {
+    const { isAnnounced } = this.#slots[source.sending.source];
     if (this.#early.has(source)) {
       const outcome = await this.#switchOn(source);
       const { notAllowed, missing } = source.texts;
