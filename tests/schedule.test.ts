@@ -304,6 +304,23 @@ test('asks before it discards the changes in the form', async () => {
   await closed(page, '/CreatOrderMeeting');
 });
 
+test('a window with unsaved changes reloads without a question if another window signs the user out', async () => {
+  const other = await app.signIn(3);
+  const context = other.context();
+  // windows without "as" share their settings
+  await other.evaluate(() => {
+    for (const [key, value] of Object.entries(localStorage))
+      localStorage.setItem(key.replace('tarsel.3.', 'tarsel..'), value);
+  });
+  const page = await app.visit({ context });
+  await press(page, '预定会议');
+  await fill(page, '王五的会议', '设计评审');
+  const asked = page.waitForEvent('dialog').then(() => 'asked');
+  const reloaded = page.waitForEvent('framenavigated').then(() => 'reloaded');
+  await other.evaluate(() => localStorage.removeItem('tarsel..user_id'));
+  expect(await Promise.race([asked, reloaded])).toBe('reloaded');
+});
+
 test('a meeting without a start time and a theme can be opened and cancelled', async () => {
   const page = await app.signIn(4);
   const faults: string[] = [];

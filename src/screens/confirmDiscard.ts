@@ -1,5 +1,6 @@
 import { ignoreWhileBusy } from '../core/ignoreWhileBusy';
 import type { Page } from '../core/navigation';
+import { askBeforeUnload } from '../core/reload';
 import { hasHostApp } from '../host/channels';
 import { showAlert } from '../ui/overlays/alerts';
 
@@ -20,11 +21,6 @@ export function confirmDiscard(
     void cancel();
     return true;
   };
-  const askBeforeUnload = (event: BeforeUnloadEvent) => {
-    if (!hasChanges()) return;
-    event.preventDefault();
-    event.returnValue = true; // for browsers of 2023 and before
-  };
-  if (!hasHostApp) window.addEventListener('beforeunload', askBeforeUnload, { signal: page.signal });
+  if (!hasHostApp) askBeforeUnload(hasChanges, page.signal);
   return () => void cancel();
 }
