@@ -212,22 +212,22 @@ test('a broadcast follows the user from group to group, but not back to the main
   expect([shownIn(5), shownIn(5), shownIn()]).toEqual(['三点前回来', '三点前回来', undefined]);
 });
 
-test('while the user shares the screen, no card shows who is waiting or what a private message says', () => {
+test('while the user shares the screen, no card shows who is waiting, or a private message', () => {
   const { meeting, controller } = openRoom({ role: 1 }, 1);
   const { cards } = controller;
   meeting.waitingRoom.add([{ memid: 'w1', username: '小王' }]);
-  const message = { msg_to_type: 1, sender: 'm0', content: { msg: '涨薪' } };
+  const message = { msg_to_type: 1, sender: 'm0', sender_name: '李四', content: { msg: '涨薪' } };
   const shownWhileSharing = (displaySurface?: string) => {
     const track = signal({ getSettings: () => ({ displaySurface }) });
     const appData = { mediaStatus: { share_type: ShareType.screen } };
     (meeting.roomClient.engine.own.cscreen as Signal<unknown>).value = { appData, track };
-    return [cards.waiting.value?.name, cards.chat.value?.text];
+    return [cards.waiting.value?.name, cards.chat.value?.sender, cards.chat.value?.text];
   };
   meeting.chat.receive([{ ...message, receiver: 'self' }]);
-  expect(shownWhileSharing()).toEqual(['等待室', '私密消息']);
-  expect(shownWhileSharing('browser')).toEqual(['小王', '涨薪']);
+  expect(shownWhileSharing()).toEqual(['等待室', '成员', '私密消息']);
+  expect(shownWhileSharing('browser')).toEqual(['小王', '李四', '涨薪']);
   meeting.chat.receive([message]);
-  expect(shownWhileSharing('window')).toEqual(['等待室', '涨薪']);
+  expect(shownWhileSharing('window')).toEqual(['等待室', '李四', '涨薪']);
 });
 
 const GROUPS = [

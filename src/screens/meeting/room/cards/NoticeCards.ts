@@ -52,10 +52,11 @@ export class NoticeCards {
     const fromWaitingRoom = message.msg_to_type === MemType.waiting;
     const sender = { memid: message.sender, username: message.sender_name };
     const isPrivate = fromWaitingRoom || Boolean(message.receiver);
+    const isHidden = isPrivate && this.#isVisibleToOthers;
     return {
-      sender: message.sender_name || '成员',
+      sender: (!isHidden && message.sender_name) || '成员',
       receiver: fromWaitingRoom ? '主持人' : message.receiver_name || '所有人',
-      text: isPrivate && this.#isVisibleToOthers ? '私密消息' : (message.content?.msg ?? ''),
+      text: isHidden ? '私密消息' : (message.content?.msg ?? ''),
       fromWaitingRoom,
       privateSender: isPrivate ? sender : undefined,
     };
@@ -108,7 +109,7 @@ export class NoticeCards {
     events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), abortSignal);
   }
 
-  /** Then the cards don't show who is waiting, or the texts of private messages. */
+  /** Then the cards don't show who is waiting, nor who has sent a private message and what it says. */
   get #isVisibleToOthers() {
     return this.meeting.share.showsApplication.value;
   }
