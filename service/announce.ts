@@ -55,10 +55,15 @@ function send(server: MeetingServer, meeting: Meeting, members: Member[], messag
   server.bots.receive(meeting, members, message);
 }
 
-function broadcast(server: MeetingServer, meeting: Meeting, message: PushMessage) {
+function broadcast(
+  server: MeetingServer,
+  meeting: Meeting,
+  message: PushMessage,
+  members = membersInside(meeting),
+) {
   meeting.log.push(message);
   if (meeting.log.length > 2 * MAX_LOGGED_MESSAGES) meeting.log.splice(0, MAX_LOGGED_MESSAGES);
-  send(server, meeting, membersInside(meeting), message);
+  send(server, meeting, members, message);
 }
 
 /** Pushes a change of the meeting to all its members, with the next `seq`. */
@@ -69,14 +74,17 @@ export const broadcastMeetingEvent = (
   payload: object = {},
 ) => broadcast(server, meeting, createMessage(server, meeting, event, payload, { seq: ++meeting.conf_seq }));
 
-/** Pushes a change of some members to all members, with the next `mem_seq`. */
+/** Pushes a change of some members to all members, or to `receivers`, with the next `mem_seq`. */
 export const broadcastMemberEvent = (
   server: MeetingServer,
   meeting: Meeting,
   event: string,
   payload: object = {},
-) =>
-  broadcast(server, meeting, createMessage(server, meeting, event, payload, { mem_seq: ++meeting.mem_seq }));
+  receivers?: Member[],
+) => {
+  const message = createMessage(server, meeting, event, payload, { mem_seq: ++meeting.mem_seq });
+  broadcast(server, meeting, message, receivers);
+};
 
 /**
  * Pushes a message to some members. It has no sequence number and isn't logged, so a client that misses it can't fetch it

@@ -50,10 +50,11 @@ export function addToRoom(server: MeetingServer, room: Meeting, members: Member[
 
 /** Removes members from a room or its waiting room, and tells the members there. */
 export function removeFromRoom(server: MeetingServer, room: Meeting, members: Member[]) {
+  const everybody = membersInside(room);
   for (const { memid } of members) room.members.delete(memid);
-  broadcastMemberEvent(server, room, memberEventName(members, 'left'), {
-    memlist: members.map(({ memid }) => ({ memid })),
-  });
+  const memlist = members.map(({ memid }) => ({ memid }));
+  const receivers = server.variants.has('ownLeaving') ? everybody : undefined;
+  broadcastMemberEvent(server, room, memberEventName(members, 'left'), { memlist }, receivers);
   for (const member of members) endMedia(server, room, member);
 }
 

@@ -157,6 +157,14 @@ const checks: Record<Variant, [() => Promise<unknown>, normal: unknown, changed:
     [1, 1],
     [0, 1],
   ],
+  ownLeaving: [
+    async () => {
+      await zhang.act('PUT transfer-room', { action: Transfer.intoWaitingRoom, mems: mems(li) });
+      return (await li.pushed())[0]?.event;
+    },
+    'require.join_waiting_room',
+    'user.left',
+  ],
   shortMemberToken: [
     async () => {
       await zhang.act('PUT kickout', { persistent: 0, mems: mems(li) });

@@ -17,6 +17,7 @@ export const variantDescriptions = {
   unlistedWaiting: 'The member list that waiting members get lacks themselves.',
   lateWaiting:
     'The member list that waiting members get lacks themselves until they have sent "join" for the waiting room.',
+  ownLeaving: 'A member who is moved to another room also gets the push message that they have left.',
   shortMemberToken: 'The token of a member expires when they are no longer in the meeting.',
   shortSignIn:
     'A sign-in expires after two minutes. Then the service accepts its token only for the renewal.',
