@@ -4,7 +4,7 @@ import { Events } from './Events';
 export interface AppEvents {
   /** The application has returned to the foreground. */
   resumed: undefined;
-  /** The meetings on the home page have to be loaded again. */
+  /** The lists of running and scheduled meetings have to be loaded again. */
   reload_meeting_data: undefined;
   /** A script could not be loaded. There is no network, or the server has a newer build. */
   codeMissing: undefined;

@@ -3,6 +3,7 @@ import { remainingText, ruleText } from '../../api/records/recurrenceText';
 import type { OrderModel } from '../../api/records/reservation';
 import { onAbort, whileTrue } from '../../core/abortSignals';
 import { formatToNormal4, fromWire } from '../../core/dates';
+import { EventBus } from '../../core/EventBus';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import { navigation, type Page } from '../../core/navigation';
 import { showActionSheet } from '../../ui/overlays/actionSheet';
@@ -72,6 +73,7 @@ export class CycleMeetListViewModel {
       page.signal,
       whileTrue(isNextMissing, () => void meetings.nextPage()),
     );
+    EventBus.on('reload_meeting_data', () => void meetings.refresh(), page.signal);
     void meetings.reload();
   }
 
