@@ -1,5 +1,5 @@
-import { reload } from '../core/reload';
 import { userDefault } from '../core/UserDefault';
+import { reload } from '../core/unload';
 import { hostChannel } from '../host/channels';
 import { sampleUser, store } from './store';
 

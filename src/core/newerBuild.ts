@@ -4,7 +4,7 @@ import { whileTrue } from './abortSignals';
 import { clock } from './clock';
 import { EventBus } from './EventBus';
 import { navigation } from './navigation';
-import { reload } from './reload';
+import { reload } from './unload';
 
 /** The first script of the running build. Its file name has a hash of its content. */
 const entryScript = () => document.querySelector('script[src]')?.getAttribute('src') ?? '';

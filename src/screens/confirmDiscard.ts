@@ -1,6 +1,6 @@
 import { ignoreWhileBusy } from '../core/ignoreWhileBusy';
 import type { Page } from '../core/navigation';
-import { askBeforeUnload } from '../core/reload';
+import { askBeforeUnload } from '../core/unload';
 import { hasHostApp } from '../host/channels';
 import { showAlert } from '../ui/overlays/alerts';
 

@@ -1,3 +1,4 @@
+import { unloadWithoutAsking } from '../core/unload';
 import { saveClipboardContent } from '../platform/clipboard';
 import { type Action, showActionSheet } from '../ui/overlays/actionSheet';
 import { showNotice } from '../ui/overlays/notice';
@@ -22,4 +23,4 @@ export const clickedUrlAction = (url: string) =>
 export const clickedEmailAction = (email: string) => showActions(email);
 
 export const clickedTelAction = (tel: string) =>
-  showActions(tel, { title: '拨打', run: () => location.assign(`tel:${tel}`) });
+  showActions(tel, { title: '拨打', run: () => unloadWithoutAsking(() => location.assign(`tel:${tel}`)) });
