@@ -75,7 +75,8 @@ export class CreatOrderMeetingViewModel {
     this.#initialContent = this.#content;
     const { theme, start, durationMinutes, isRandomMeetingId, settings, isSaveCalendar, liveOptions } = this;
     const fields = [theme, start, durationMinutes, isRandomMeetingId, settings, isSaveCalendar, liveOptions];
-    keepChanges(page, `plan ${original.reserve_id} ${canCycle}`, fields);
+    // the switch for the password, but not the password itself
+    keepChanges(page, `plan ${original.reserve_id} ${canCycle}`, [...fields, this.password.isOn]);
     this.#send = request(
       page,
       () => this.#saveOrder(),
