@@ -1,7 +1,7 @@
 import { onAbort } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
+import { isInMeeting } from '../../core/isInMeeting';
 import { navigation } from '../../core/navigation';
-import { session } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
 import { answerCall } from './answerCall';
 import { loadManager } from './enterMeeting';
@@ -19,7 +19,7 @@ const shownCalls = () => navigation.pages.peek().filter(({ options }) => options
 
 /** Whether the user is already in this meeting. They may have joined by a link while the call was on its way. */
 async function isInside({ confid }: PushedInvitation): Promise<boolean> {
-  if (!session.meetingToken) return false;
+  if (!isInMeeting.value) return false;
   const { meetingManager } = await loadManager();
   return meetingManager.current.peek()?.joinReply.conf?.confid === confid;
 }
