@@ -157,7 +157,7 @@ export class CreatOrderMeetingViewModel {
     const original = this.#original.value;
     const latest = await whileBusy(loadLatest(original, this.#isWholeSeries));
     // if another meeting is the next one of the series by now, there is nothing to merge
-    if (!latest.ok || !isSameMeeting(latest.value, original)) return true;
+    if (!latest.ok || !isSameMeeting(original, latest.value)) return true;
     const sent = this.#unconfirmed;
     const before = sent && hasAllChanges(original, sent, latest.value) ? sent : original;
     const merge = (isOwnPreferred: boolean) =>

@@ -44,9 +44,13 @@ export const loadCreated = ({ theme, start_time }: OrderModel) =>
     (other) => other.theme?.trim() === theme?.trim() && minuteOf(other.start_time) === minuteOf(start_time),
   );
 
-/** The service may give a meeting a new `reserve_id` with each change, but the `uuid` stays. */
-export const isSameMeeting = (one: OrderModel, other: OrderModel) =>
-  one.reserve_id === other.reserve_id || (Boolean(one.uuid) && one.uuid === other.uuid);
+/**
+ * Whether `latest` is the current version of `order`. The service may give a meeting a new `reserve_id` with each change, but
+ * the `uuid` stays. That of a series doesn't count, because all its meetings could have the same.
+ */
+export const isSameMeeting = (order: OrderModel, latest: OrderModel) =>
+  order.reserve_id === latest.reserve_id ||
+  (Boolean(order.uuid) && order.uuid === latest.uuid && !latest.cycle_id);
 
 /** Loads the current version of a scheduled meeting or of its whole series, which another device may have changed. */
 export async function loadLatest(order: OrderModel, isSeries: boolean): Promise<LoadResult> {
