@@ -117,6 +117,9 @@ test('handles invitations from the URL, from a link, from the clipboard and from
   const openLink = (arg: string) =>
     page.evaluate((link) => window.host!.event('link', link), `tarsel://join?arg=${btoa(arg)}`);
   const returnToApp = () => page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await page.route('**/cc/v1/conferences/10000001', (route) => route.abort(), { times: 1 });
+  await openLink('10000001');
+  await page.getByText('网络请求出错').waitFor();
   const requests: Route[] = [];
   await page.route('**/cc/v1/conferences/10000001', (route) => void requests.push(route));
   await openLink('10000001');

@@ -43,8 +43,10 @@ export function readInvitation(arg: string): Invitation | undefined {
 export function acceptLink(url: string) {
   const arg = /[?&]arg=([^&#]*)/.exec(url)?.[1];
   if (!arg) return;
-  if (readInvitation(arg)) openedLink.value = arg;
-  else logger('Invitation').warning('ignoring a link with an invalid invitation');
+  if (!readInvitation(arg)) return logger('Invitation').warning('ignoring a link with an invalid invitation');
+  // otherwise nothing would happen if the user opens the same link again after an error
+  forgetInvitation();
+  openedLink.value = arg;
 }
 
 /** Stores the invitation in the page's URL, and removes it from there because it has a password. */
