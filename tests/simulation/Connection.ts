@@ -152,7 +152,7 @@ export class Connection {
       sender: new Sender(track, encodings),
       receiver: {
         track: new Track(kind, '', this.browser.tracks),
-        getStats: async () => this.browser.relay.receivedStats(transceiver.ssrc),
+        getStats: async () => this.browser.relay.receivedStats(this.#credential, transceiver.ssrc),
       },
       stop: () => {
         this.transceivers = this.transceivers.filter((one) => one !== transceiver);

@@ -57,9 +57,12 @@ export class Relay {
     return undefined;
   }
 
-  /** Returns the browser's statistics of a received stream. */
-  receivedStats(ssrc: number) {
-    const delivery = [...this.deliveries.values()].find((one) => one.ssrc === ssrc);
+  /** Returns the browser's statistics of a stream that it receives with these ICE credentials. */
+  receivedStats(usernameFragment: string, ssrc: number) {
+    const transport = this.find(usernameFragment);
+    const delivery = [...this.deliveries.values()].find(
+      (one) => one.transport === transport && one.ssrc === ssrc,
+    );
     return new Map([
       ['stream', { type: 'inbound-rtp', bytesReceived: Number(delivery?.hasForwarded ?? false) }],
     ]);
