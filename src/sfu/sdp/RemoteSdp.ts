@@ -182,13 +182,14 @@ function streamSection({ mid, kind, trackId, rtpParameters }: RemoteStream): Med
   const { codecs, headerExtensions, encodings, rtcp } = rtpParameters;
   const [encoding] = encodings;
   if (encoding?.ssrc === undefined) throw new Error('no ssrc in the first encoding');
+  const cname = rtcp.cname || '-';
   const sources = [encoding.ssrc, encoding.rtx?.ssrc].filter((ssrc): ssrc is number => ssrc !== undefined);
   const extensions = headerExtensions.filter(({ uri }) => uri !== MID_EXTENSION);
   return {
     ...mediaSection(kind, mid, codecs, extensions),
     direction: 'sendonly',
-    msid: [{ id: rtcp.cname || '-', appdata: trackId }],
-    ssrcs: rtcp.cname ? sources.map((id) => ({ id, attribute: 'cname', value: rtcp.cname })) : undefined,
+    msid: [{ id: cname, appdata: trackId }],
+    ssrcs: sources.map((id) => ({ id, attribute: 'cname', value: cname })),
     ssrcGroups: sources.length > 1 ? [{ semantics: 'FID', ssrcs: sources.join(' ') }] : undefined,
   };
 }

@@ -143,6 +143,17 @@ test('writes the description of the SFU', () => {
   expect(sdp.match(/(?<=127.0.0.1 )\d typ/g)).toEqual(['1 typ', '2 typ']);
 });
 
+test('lets the browser find streams by SSRC only, also if they have no cname', () => {
+  const video = stream('0', 'video', 1);
+  video.rtpParameters.rtcp.cname = '';
+  video.rtpParameters.headerExtensions = [
+    { uri: 'urn:ietf:params:rtp-hdrext:sdes:mid', id: 1, encrypt: false, parameters: {} },
+  ];
+  const { sdp } = fresh.withStreams([video]).offer;
+  expect(sdp).toContain('a=ssrc:1 cname:-');
+  expect(sdp).not.toContain('a=extmap');
+});
+
 test('reuses the sections of ended streams, except for the first', () => {
   const three = fresh.withStreams(['0', '1', '2'].map((mid) => stream(mid, 'audio', Number(mid) * 10)));
   const ended = three.without('1').without('0');
