@@ -5,7 +5,7 @@ import {
   httpConnectionJoinZC,
   httpUpdateMediaDevice,
 } from '../api/meeting';
-import { JoinType } from '../api/records/meeting';
+import { GroupState, JoinType } from '../api/records/meeting';
 import { DeviceStatus, DeviceType } from '../api/records/member';
 import { AppConfig } from '../core/AppConfig';
 import { Attempts, onAbort } from '../core/abortSignals';
@@ -17,7 +17,7 @@ import type { Meeting } from './Meeting';
 import { JOINED_ELSEWHERE, syncMembership } from './membership';
 import { webSocketManager } from './push/WebSocketManager';
 import { recoverMissingMedia } from './recoverMissingMedia';
-import { catchUp, NOT_LISTED_YET, reload } from './reload';
+import { catchUp, NOT_LISTED_YET, reload, reloadLater } from './reload';
 import { REQUEST_TIMEOUT_MS, RETRY_DELAY_MS, randomDelay, withTimeout } from './retry';
 
 /**
@@ -60,6 +60,8 @@ export async function connect(meeting: Meeting, abortSignal: AbortSignal): Promi
   // the user may have become host when the media room was created, after the members were loaded
   const isCreator = meeting.joinReply.join_param?.join_type === JoinType.create;
   if (loadError || (isCreator && !firstLoadError)) void reload(meeting);
+  // the member list may be older than the groups, and no push message tells later who is in which group
+  if (meeting.groups.group.value.state! > GroupState.ended) reloadLater(meeting);
   return undefined;
 }
 

@@ -47,9 +47,14 @@ export async function reload(meeting: Meeting, sequence: Sequence = 'seq'): Prom
   return joinError;
 }
 
-/** Loads everything now, and again some time later, because the first response may be out of date. */
-export async function reloadTwice(meeting: Meeting) {
+/** Loads everything again some time later, because the latest response may be out of date. */
+export function reloadLater(meeting: Meeting) {
   clock.after(SECOND_RELOAD_DELAY_MS * (1 + Math.random()), () => void reload(meeting), meeting.signal);
+}
+
+/** Loads everything now and some time later. */
+export async function reloadTwice(meeting: Meeting) {
+  reloadLater(meeting);
   await randomDelay(meeting);
   await reload(meeting);
 }

@@ -42,7 +42,7 @@ async function runWorker(): Promise<void> {
     else worker.send(seed);
   });
   const [code, signal] = await once(worker, 'exit');
-  if (seed === undefined && !code) return;
+  if (seed === undefined && signal === 'SIGTERM') return;
   console.error(`A process ended early (${signal ?? `exit code ${code}`}), meeting ${seed}`);
   if (seed === undefined) return;
   if (!interruptedSeeds.has(seed)) waitingSeeds.push(seed);
