@@ -17,8 +17,9 @@ import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
 import { keepChanges } from '../drafts';
 import { PasswordSetting } from '../preferences/PasswordSetting';
 import { request } from '../request';
-import { isSameMeeting, loadCreated, loadLatest, NOT_FOUND, showOwnChange } from './latest';
+import { loadCreated, loadLatest, NOT_FOUND, showOwnChange } from './latest';
 import { hasAllChanges, mergeChanges } from './mergeChanges';
+import { isSameMeeting } from './ownChanges';
 import { timesOf } from './times';
 import { newLiveOptions } from './webinar/liveOptions';
 

@@ -1,7 +1,7 @@
 import type { OrderModel } from '../../api/records/reservation';
 import type { PagedList } from '../../core/PagedList';
 import { failed, ok, type Result } from '../../core/result';
-import { addOwnChange, type OwnChange } from './ownChanges';
+import { addOwnChange, isSameMeeting, type OwnChange } from './ownChanges';
 import { meetingsOfSeries, nextOfSeries, plannedMeetings } from './planned';
 
 /** Returns the series with the data of its next meeting. Keeps the recurrence rule if the service leaves it out. */
@@ -43,14 +43,6 @@ export const loadCreated = ({ theme, start_time }: OrderModel) =>
   findPlanned(
     (other) => other.theme?.trim() === theme?.trim() && minuteOf(other.start_time) === minuteOf(start_time),
   );
-
-/**
- * Whether `latest` is the current version of `order`. The service may give a meeting a new `reserve_id` with each change, but
- * the `uuid` stays. That of a series doesn't count, because all its meetings could have the same.
- */
-export const isSameMeeting = (order: OrderModel, latest: OrderModel) =>
-  order.reserve_id === latest.reserve_id ||
-  (Boolean(order.uuid) && order.uuid === latest.uuid && !latest.cycle_id);
 
 /** Loads the current version of a scheduled meeting or of its whole series, which another device may have changed. */
 export async function loadLatest(order: OrderModel, isSeries: boolean): Promise<LoadResult> {

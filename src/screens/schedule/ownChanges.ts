@@ -20,9 +20,17 @@ export function addOwnChange(change: OwnChange) {
   clock.after(MAX_READ_DELAY_MS, () => EventBus.emit('reload_meeting_data'));
 }
 
+/**
+ * Whether `latest` is the current version of `order`. The service may give a meeting a new `reserve_id` with each change, but
+ * the `uuid` stays. That of a series doesn't count, because all its meetings could have the same.
+ */
+export const isSameMeeting = (order: OrderModel, latest: OrderModel) =>
+  order.reserve_id === latest.reserve_id ||
+  (Boolean(order.uuid) && order.uuid === latest.uuid && !latest.cycle_id);
+
 /** Whether two entries of a list are the same meeting, or belong to the same series. */
 const isSameEntry = (one: OrderModel, other: OrderModel) =>
-  one.reserve_id === other.reserve_id || (Boolean(one.cycle_id) && one.cycle_id === other.cycle_id);
+  isSameMeeting(one, other) || (Boolean(one.cycle_id) && one.cycle_id === other.cycle_id);
 
 /** Moves `order` to the date of another meeting of its series. The time of day stays. */
 const onDayOf = ({ start_time = '' }: OrderModel, order: OrderModel): OrderModel => ({
@@ -32,11 +40,11 @@ const onDayOf = ({ start_time = '' }: OrderModel, order: OrderModel): OrderModel
 
 function applyTo(order: OrderModel, { before, after, isSeries }: OwnChange): OrderModel | undefined {
   if (!before) return order;
-  const isSameMeeting = order.reserve_id === before.reserve_id;
-  if (isSeries && before.cycle_id ? order.cycle_id !== before.cycle_id : !isSameMeeting) return order;
+  const isThis = isSameMeeting(before, order);
+  if (isSeries && before.cycle_id ? order.cycle_id !== before.cycle_id : !isThis) return order;
   // after the cancellation, the service may give the same id to the next meeting of the series, which stays listed
   if (!after) return isSeries || order.start_time === before.start_time ? undefined : order;
-  if (isSameMeeting) return mergeChanges(before, after, order).order;
+  if (isThis) return mergeChanges(before, after, order).order;
   return mergeChanges(onDayOf(order, before), onDayOf(order, after), order).order;
 }
 
