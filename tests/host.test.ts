@@ -206,6 +206,14 @@ test('a meeting keeps the screen on, allows landscape, runs in the background an
       'orientation.lock': { landscape: true },
       'audioRoute.enableSpeakerphone': { enable: false },
     });
+  const closing = hostApp.call('openRoute', { name: '/WaterMarkSet' });
+  await onPage(page, '/WaterMarkSet');
+  expect(
+    await page.locator('[data-page="/InMeeting"]').isVisible(),
+    'the room is visible behind a panel',
+  ).toBe(true);
+  await hostApp.call('systemBack');
+  await closing;
   await leave(page);
   await expect.poll(() => given.get('screenLight.keep')).toEqual({ on: false });
 });
