@@ -43,6 +43,7 @@ export function Slider({ label, value, max, step, onChange, text, loaded = 0, di
     isHeld.value = true;
   };
   const release = () => {
+    if (!isHeld.value) return;
     isHeld.value = false;
     onChange(chosen.value ?? value);
   };
@@ -71,6 +72,8 @@ export function Slider({ label, value, max, step, onChange, text, loaded = 0, di
         disabled={disabled}
         onInput={({ currentTarget }) => hold(currentTarget.valueAsNumber)}
         onChange={release}
+        // The browser reports no change if the user has moved the thumb back to where it was.
+        onLostPointerCapture={release}
         onKeyDown={moveByKey}
       />
       {isHeld.value && (

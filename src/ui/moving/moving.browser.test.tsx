@@ -141,6 +141,21 @@ test('a slider reports its value when the thumb is released, and keeps it until 
   expect(reported).toEqual([40, 65]);
 });
 
+test('a slider follows its `value` prop again after the user has dragged the thumb back to where it was', async () => {
+  const position = signal(0);
+  const Player = () => (
+    <Slider label="播放位置" value={position.value} max={60} step={1} text={String} onChange={() => {}} />
+  );
+  render(<Player />, root);
+  const slider = root.querySelector('input') as HTMLInputElement;
+  await userEvent.dragAndDrop(slider, slider, {
+    sourcePosition: { x: 200, y: 5 },
+    targetPosition: { x: 0, y: 5 },
+  });
+  position.value = 10;
+  await expect.poll(() => slider.getAttribute('aria-valuetext')).toBe('10');
+});
+
 test('a pager turns by keys, renders only the visible page and its neighbours, and keeps its page when it is resized, hidden or has fewer pages', async () => {
   const index = signal(0);
   const count = signal(30);
