@@ -4,6 +4,7 @@ import { AppConfig } from '../core/AppConfig';
 import { clock } from '../core/clock';
 import { EventBus } from '../core/EventBus';
 import { logTo } from '../core/log';
+import { currentNetType, isNetworkAvailable } from '../core/network';
 import { session } from '../core/session';
 import { TestTime } from '../core/TestTime';
 import { userDefault } from '../core/UserDefault';
@@ -72,6 +73,16 @@ test('an error has the last part of the message and the first object of the data
   expect(await httpGetRunningMeeting()).toEqual({ ok: false, error });
   await server.reply(RUNNING, 200, { result: 5, data: ['text'] });
   expect(await httpGetRunningMeeting()).toEqual({ ok: false, error: { result: '5', msg: '' } });
+});
+
+test('a response corrects a device that reports no network, unless the request was sent before', async () => {
+  await server.reply(RUNNING, 200, { result: 0 }, 100);
+  const early = httpGetRunningMeeting();
+  currentNetType.value = 'NONE';
+  await early;
+  expect(isNetworkAvailable.value).toBe(false);
+  await httpGetRunningMeeting();
+  expect(isNetworkAvailable.value).toBe(true);
 });
 
 test.each([

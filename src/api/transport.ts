@@ -3,6 +3,7 @@ import { Attempts, anySignal } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { readJson } from '../core/json';
 import { logger } from '../core/log';
+import { correctNetworkState, isNetworkAvailable } from '../core/network';
 import { getSidCode, systemInfoModel } from '../core/SystemTool';
 import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
@@ -118,6 +119,7 @@ function readText(response: Response, onData: () => void): Promise<string> {
 
 /** Sends a request. Returns `undefined` if no response arrives in time, or if `abortSignal` is aborted. */
 export async function send(request: Request, abortSignal?: AbortSignal): Promise<Reply | undefined> {
+  const wasOffline = !isNetworkAvailable.peek();
   const timeout = new AbortController();
   const timers = new Attempts();
   const restartTimer = (uploadMs = 0) =>
@@ -139,6 +141,7 @@ export async function send(request: Request, abortSignal?: AbortSignal): Promise
       cache: request.method === 'GET' ? 'no-store' : 'default',
     });
     restartTimer();
+    if (wasOffline) correctNetworkState();
     if (!response.ok) logFailure(request, response.status);
     return { status: response.status, body: readJson(await readText(response, restartTimer)) };
   } catch (error) {

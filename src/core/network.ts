@@ -1,10 +1,10 @@
-import { signal } from '@preact/signals';
+import { computed, signal } from '@preact/signals';
 
 type NetConnectionType = 'WIFI' | 'MOBILE' | 'NONE' | 'OTHER';
 
 export const currentNetType = signal<NetConnectionType>('WIFI');
 /** False if the device is offline. */
-export const isNetworkAvailable = signal(true);
+export const isNetworkAvailable = computed(() => currentNetType.value !== 'NONE');
 
 const CONNECTION_TYPES: Record<string, NetConnectionType> = {
   wifi: 'WIFI',
@@ -19,7 +19,14 @@ const connection = () =>
 function updateNetworkState() {
   const kind = navigator.onLine ? (connection()?.type ?? 'wifi') : 'none';
   currentNetType.value = CONNECTION_TYPES[kind] ?? 'OTHER';
-  isNetworkAvailable.value = kind !== 'none';
+}
+
+/**
+ * Called when the service has responded to a request that was sent while the device was offline. Some TV boxes always report
+ * that they are offline, because the system doesn't know the network of their provider.
+ */
+export function correctNetworkState() {
+  if (!isNetworkAvailable.value) currentNetType.value = 'OTHER';
 }
 
 export function networkCheck() {

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { JoinType } from '../api/records/meeting';
 import { clock } from '../core/clock';
-import { isNetworkAvailable } from '../core/network';
+import { currentNetType } from '../core/network';
 import { sources } from '../media/sources';
 import {
   BUSY,
@@ -66,9 +66,9 @@ test('retries the first join for 15 s without a response', async () => {
   }
   respond(noZoneServer);
   await joinFor(9000);
-  isNetworkAvailable.value = false;
+  currentNetType.value = 'NONE';
   respond({ ...OTHER_RESPONSES, ...USER_INSIDE });
-  isNetworkAvailable.value = true;
+  currentNetType.value = 'WIFI';
   await time.advance(0);
   expect(currentRoom().stage.value).toEqual(IN_MEETING);
   currentRoom().leaveMeeting();
