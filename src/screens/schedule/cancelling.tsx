@@ -4,6 +4,7 @@ import type { OrderModel } from '../../api/records/reservation';
 import { httpDeleteOrderMeeting } from '../../api/reservations';
 import { formatyueri } from '../../core/dates';
 import { themeOrNumber } from '../../core/meetingNumber';
+import { RecentlySaved } from '../../core/RecentlySaved';
 import { ok } from '../../core/result';
 import { removeFromCalendar } from '../../platform/calendar';
 import { Alert, openAlert } from '../../ui/overlays/Alert';
@@ -13,17 +14,22 @@ import { showNotice } from '../../ui/overlays/notice';
 import { loadLatest, NOT_FOUND, showOwnChange } from './latest';
 import { timesOf } from './times';
 
+/** The requests without a response. The meeting may be cancelled, although the service still lists it. */
+const unanswered = new RecentlySaved<string>();
+
 /** Cancels a meeting or its series at the service. Succeeds also if that has already happened. */
 async function cancel(order: OrderModel, isSeries: boolean): Promise<Outcome<unknown>> {
   const { reserve_id, cycle_id } = order;
-  const send = () => httpDeleteOrderMeeting({ reserve_id, cycle_id: isSeries ? cycle_id : undefined });
-  const reply = await send();
+  const reply = await httpDeleteOrderMeeting({ reserve_id, cycle_id: isSeries ? cycle_id : undefined });
   if (reply.ok) return reply;
-  // Without a response, the meeting may be cancelled but still listed. Then the service rejects a second request. For
-  // one meeting of a series there is none, because the following meeting may have got its id.
-  if (isNetworkError(reply.error) && (isSeries || !cycle_id)) {
-    const repeated = await send();
-    if (repeated.ok || !isRetryable(repeated.error)) return ok(undefined);
+  const request = `${reserve_id} ${isSeries}`;
+  const isRepeated = unanswered.values.includes(request);
+  // the service rejects the cancellation of a meeting that is already cancelled
+  if (isRepeated && !isRetryable(reply.error)) return ok(undefined);
+  if (!isRepeated && isNetworkError(reply.error)) {
+    unanswered.add(request);
+    // in a series, the following meeting may have got the same id
+    if (isSeries || !cycle_id) return cancel(order, isSeries);
   }
   const latest = await loadLatest(order, isSeries);
   if (!latest.ok) return latest.error === NOT_FOUND ? ok(undefined) : reply;
