@@ -2,6 +2,7 @@ import { signal } from '@preact/signals';
 import type { CreateMeetModel } from '../api/records/meeting';
 import type { ChatDataModel } from '../api/records/member';
 import { queue } from '../core/queue';
+import { userDefault } from '../core/UserDefault';
 import type { MediaDevices } from '../media/MediaDevices';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Draft } from './Draft';
@@ -77,6 +78,8 @@ export class MeetingSession {
   timeoutWarning?: 'given' | 'seen';
   /** The camera that the user has chosen. */
   camera?: Pick<MediaDevices, 'isFrontCamera' | 'chosenCamera'>;
+  /** The id of the audio output that the user has chosen, at first in their settings. */
+  audioOutput = userDefault.joinMeetSpeakerOpen.value ? 'speaker' : 'earpiece';
 
   constructor(createRoomClient: () => RoomClientRepository, previous?: MeetingSession) {
     this.switcher = new RoomSwitcher(this, createRoomClient);

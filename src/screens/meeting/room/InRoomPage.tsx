@@ -4,7 +4,6 @@ import { onAbort, whileTrue } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
 import { navigation, type Page } from '../../../core/navigation';
 import { isPad } from '../../../core/screen';
-import { userDefault } from '../../../core/UserDefault';
 import { keepScreenOn } from '../../../platform/screenLight';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { selectGroup } from '../groups/gotoGroups';
@@ -41,7 +40,7 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
     signal,
     whileTrue(args.meeting.groups.isNeedSelectGroup, () => void selectGroup(controller)),
   );
-  if (!userDefault.joinMeetSpeakerOpen.value) void args.meeting.own.switchSpeakerStatus(false);
+  void args.meeting.own.keepAudioOutput();
   return controller;
 }
 
