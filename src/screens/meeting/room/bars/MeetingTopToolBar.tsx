@@ -19,9 +19,10 @@ const OUTPUT_ICONS: Partial<Record<AudioDeviceType, IconNode>> = {
 
 /** Returns the meeting's number, or the name of the group. */
 function titleOf({ groups, meetingInfo, joinReply }: Meeting): string {
-  if (groups.isMainMeeting.value) return formatMeetingNumber(joinReply.conf?.confid);
-  const { theme = '讨论组' } = meetingInfo.value;
-  return theme.length > 10 ? `${truncate(theme, 5)}...` : theme;
+  const { confid, theme } = meetingInfo.value;
+  if (groups.isMainMeeting.value) return formatMeetingNumber(joinReply.conf?.confid || confid) || '会议';
+  const name = theme?.trim() || '讨论组';
+  return name.length > 10 ? `${truncate(name, 5)}...` : name;
 }
 
 interface Props {
