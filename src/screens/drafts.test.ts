@@ -1,11 +1,11 @@
 import { signal } from '@preact/signals';
 import { expect, test } from 'vitest';
 import { memoryStore } from '../../tests/support/client';
-import { sessionExpired } from '../core/session';
+import { session } from '../core/session';
 import { userDefault } from '../core/UserDefault';
 import { keepChanges } from './drafts';
 
-test('restores the changed fields of a form after the sign-in has expired, only once and for the same user', async () => {
+test('restores the changed fields of a form after the sign-in has expired, only once and for the same user', () => {
   userDefault.open(memoryStore());
   /** Opens the form with the default values of that moment, and returns what it shows. */
   const open = (userid: string, theme: string, duration: number) => {
@@ -17,7 +17,7 @@ test('restores the changed fields of a form after the sign-in has expired, only 
   };
   const first = open('1', '', 30);
   first.fields[0].value = '周会';
-  await sessionExpired();
+  session.signOut();
   first.close();
   const other = open('2', '', 30);
   expect(other.shown).toEqual(['', 30]);
