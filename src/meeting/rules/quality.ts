@@ -26,7 +26,8 @@ export const unmeasured: UploadQosModel = {
 
 /** Writes whole numbers with one decimal place. */
 const decimal = (number: number) => (Number.isInteger(number) ? number.toFixed(1) : String(number));
-const percent = (rate: number) => `${decimal(rate * 100)}%`;
+/** Rounded, because 0.07 * 100 is 7.000000000000001. */
+const percent = (rate: number) => `${decimal(Math.round(rate * 100))}%`;
 
 /** Reads a sample from the SFU's statistics (`remote`) and those of the browser (`local`). */
 export function sampleOf(remote: unknown, local: Iterable<Report>, isSent: boolean): Sample {

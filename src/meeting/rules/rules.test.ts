@@ -166,7 +166,7 @@ test('formats the statistics of a stream for the service', () => {
     { type: 'candidate-pair', totalRoundTripTime: 0.045, responsesReceived: 2 },
   ];
   expect(qosRecord(sampleOf(remote, local, true), 0.05, true)).toEqual({
-    avg_loss: '7.000000000000001%',
+    avg_loss: '7.0%',
     bitrate: '125.00 Kbps',
     jitter: '3 ms',
     latency: '23.0 ms',
