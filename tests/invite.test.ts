@@ -37,11 +37,11 @@ test('calls a phone number, contacts and a room system', async () => {
 
   await open(page, '/SipInvite');
   await press(page, '呼出');
-  await fill(page, '请输入会议室 URI 或 IP地址', 'sip:a.invalid');
+  await fill(page, '请输入会议室 URI 或 IP地址', 'sip:a.invalid ');
   await press(page, '呼叫');
   await press(page, '关闭');
   await open(page, '/SipInvite');
-  await top(page).getByText('sip:a.invalid').waitFor();
+  await top(page).getByText('sip:a.invalid ').waitFor();
   await page.getByText('邀请失败，对方不在线').waitFor();
   await onPage(page, '/SipInvite');
   await Promise.all(['李四', '王五'].map(isInRoom));

@@ -79,7 +79,13 @@ function CallOut({ model }: Props) {
         rows={[
           isCalling
             ? { title: '地址', rightTitle: address.value }
-            : { title: '地址', text: address, hintText: '请输入会议室 URI 或 IP地址', maxL: 255 },
+            : {
+                title: '地址',
+                text: address,
+                hintText: '请输入会议室 URI 或 IP地址',
+                inputType: 'url',
+                maxL: 255,
+              },
         ]}
       />
       <Bottom>
@@ -88,7 +94,7 @@ function CallOut({ model }: Props) {
             取消呼叫
           </MyTextButton>
         ) : (
-          <MyTextButton key="call" data-harm disabled={!address.value} onClick={model.clickedCallIP}>
+          <MyTextButton key="call" data-harm disabled={!address.value.trim()} onClick={model.clickedCallIP}>
             呼叫
           </MyTextButton>
         )}

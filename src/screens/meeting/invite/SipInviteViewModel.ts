@@ -58,7 +58,7 @@ export class SipInviteViewModel {
 
   clickedCallIP = ignoreWhileBusy(async () => {
     const outcome = await whileBusy(
-      this.invitations.inviteOutGoing(this.protocolType.value, this.address.value),
+      this.invitations.inviteOutGoing(this.protocolType.value, this.address.value.trim()),
     );
     if (outcome.ok) void showNotice('已呼叫', 'complete');
     else showFailure(outcome.error);
