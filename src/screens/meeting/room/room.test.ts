@@ -152,6 +152,19 @@ test('if the host keeps asking, the next question appears 3 s after the last ans
   ]);
 });
 
+test.each([
+  ['a member who joins before the host', {}, ['会议即将开始']],
+  ['not one who returns while the host is in a group', { group: { state: 3 } }, []],
+  ['not one who joins a group', { conf_type: 5 }, []],
+])('asks to wait for the host: %s', (_, info, expected) => {
+  const { meeting, controller } = openRoom();
+  const shown: unknown[] = [];
+  vi.spyOn(alerts, 'showAlert').mockImplementation(async ({ title }) => void shown.push(title));
+  meeting.changeInfo(info);
+  handleRoomEvents(controller);
+  expect(shown).toEqual(expected);
+});
+
 test('the user stays in the meeting if the recording ends before they have accepted it', async () => {
   const { meeting, controller } = openRoom();
   vi.spyOn(alerts, 'showAlert').mockResolvedValue(undefined);

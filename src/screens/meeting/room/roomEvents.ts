@@ -58,9 +58,11 @@ export function handleRoomEvents(controller: InRoomController) {
   announceCards(controller);
   const stop = whileTrue(meeting.recording.isNoticeOpen, (isOpen) => askAboutRecording(controller, isOpen));
   onAbort(abortSignal, stop);
-  const { isMainMeeting } = meeting.groups;
+  const { isMainMeeting, group } = meeting.groups;
   const hasHost = computed(() => meeting.members.hostMember.value !== undefined);
-  if (isMainMeeting.value && announcesHost(meeting.settings.value))
+  // a host who has created groups may be in one of them
+  const hasBegun = !isMainMeeting.value || Boolean(group.value.state);
+  if (!hasBegun && announcesHost(meeting.settings.value))
     void showAlert(HOST_IS_AWAY, abortWhen(hasHost, abortSignal));
 }
 
