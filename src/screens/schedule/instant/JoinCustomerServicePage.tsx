@@ -6,7 +6,6 @@ import { userDefault } from '../../../core/UserDefault';
 import { joinByNumber } from '../../joining/waysToJoin';
 import { CameraPreview } from './CameraPreview';
 import { Preview } from './Preview';
-import styles from './Preview.module.css';
 
 /** Joins the meeting of the customer service. Its number is a build setting, without which there is no button. */
 export default function JoinCustomerServicePage({ page }: { page: Page<'/JoinCustomerServiceMeeting'> }) {
@@ -22,7 +21,7 @@ export default function JoinCustomerServicePage({ page }: { page: Page<'/JoinCus
     <Preview
       page={page}
       preview={preview}
-      theme={<h1 class={styles.title}>Tarsel云会议视频体验中心</h1>}
+      theme={<h1>Tarsel云会议视频体验中心</h1>}
       start={confid ? { title: '加入会议', run: join } : undefined}
     />
   );
