@@ -52,7 +52,7 @@ test.each([
 
 const bytes = new Uint8Array([0, 255, 10, 128]);
 const exported = (make = async (): Promise<Blob | null> => new Blob([bytes])) =>
-  exportFile('会议纪要', '../周会\n.png', make);
+  exportFile('会议纪要', '../周会\n?.png', make);
 
 test('writes an export into its folder, whatever its name contains', async () => {
   level(30);

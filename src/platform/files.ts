@@ -21,8 +21,8 @@ export function exportFolder(directory: string, folder: Folder, isShared = usesS
   return `${root}/mivorayun/${folder}`;
 }
 
-/** Removes slashes, because file names contain texts of other users. */
-const safeName = (name: string) => name.replace(/[/\\\p{Cc}]/gu, '');
+/** Removes slashes, because names contain texts of users, and characters that memory cards (FAT) can't store. */
+const safeName = (name: string) => name.replace(/[/\\:*?"<>|\p{Cc}]/gu, '');
 
 const toBase64 = async (file: Blob) => (await dataUrl(file)).replace(/^[^,]*,/, '');
 
