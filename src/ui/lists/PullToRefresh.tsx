@@ -1,6 +1,5 @@
 import { useSignal } from '@preact/signals';
-import type { ComponentChildren } from 'preact';
-import { useRef } from 'preact/hooks';
+import type { ComponentChildren, TargetedTouchEvent } from 'preact';
 import { clock } from '../../core/clock';
 import { IgnoreEarlyTaps } from '../focus/IgnoreEarlyTaps';
 import { scrollerOf } from '../focus/scroller';
@@ -22,11 +21,9 @@ export function PullToRefresh({ onRefresh, children }: Props) {
   /** How far the content is pulled down, in pixels. */
   const distance = useSignal(0);
   const state = useSignal<'idle' | 'refreshing' | '刷新完成' | '刷新失败'>('idle');
-  const start = useRef<number | undefined>(undefined);
 
   const release = async () => {
     const isFarEnough = distance.value >= REFRESH_DISTANCE;
-    start.current = undefined;
     distance.value = 0;
     if (!isFarEnough || state.value !== 'idle') return;
     state.value = 'refreshing';
@@ -37,20 +34,28 @@ export function PullToRefresh({ onRefresh, children }: Props) {
       state.value = 'idle';
     }
   };
+  const pull = ({ currentTarget, target, touches }: TargetedTouchEvent<HTMLElement>) => {
+    if (scrollerOf(currentTarget)?.scrollTop) return;
+    const yOf = ([touch]: TouchList) => touch?.clientY ?? 0;
+    const start = yOf(touches);
+    const abortController = new AbortController();
+    const options = { passive: true, signal: abortController.signal };
+    const move = ({ touches }: TouchEvent) => {
+      distance.value = Math.max(0, Math.min(80, (yOf(touches) - start) / 2));
+    };
+    const end = () => {
+      abortController.abort();
+      void release();
+    };
+    // The browser sends all events of the touch to this element, also after Preact has removed it. Example: the list
+    // arrives while the user is pulling.
+    const touched = target as HTMLElement;
+    touched.addEventListener('touchmove', move, options);
+    touched.addEventListener('touchend', end, options);
+    touched.addEventListener('touchcancel', end, options);
+  };
   return (
-    <div
-      class={styles.content}
-      onTouchStart={({ currentTarget, touches }) => {
-        const isAtTop = !scrollerOf(currentTarget)?.scrollTop;
-        start.current = isAtTop ? touches[0]?.clientY : undefined;
-      }}
-      onTouchMove={({ touches }) => {
-        if (start.current === undefined) return;
-        distance.value = Math.max(0, Math.min(80, ((touches[0]?.clientY ?? 0) - start.current) / 2));
-      }}
-      onTouchEnd={release}
-      onTouchCancel={release}
-    >
+    <div class={styles.content} onTouchStart={pull}>
       <div
         class={styles.sign}
         style={{ height: `${state.value === 'idle' ? distance.value : REFRESH_DISTANCE}px` }}

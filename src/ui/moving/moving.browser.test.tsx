@@ -236,3 +236,22 @@ test('pulling a list down far enough reloads it once and shows the result', asyn
   pull(300);
   await expect.poll(() => root.textContent).toContain('刷新失败');
 });
+
+test('a pulled list moves back when the user lets go, also if its content has changed meanwhile', async () => {
+  const content = signal(<p>加载中</p>);
+  const List = () => <PullToRefresh onRefresh={async () => {}}>{content.value}</PullToRefresh>;
+  render(<List />, root);
+  const pulled = root.querySelector('p') as HTMLElement;
+  const touch = (type: string, clientY?: number) => {
+    const touches = clientY ? [new Touch({ identifier: 1, target: pulled, clientY })] : [];
+    pulled.dispatchEvent(new TouchEvent(type, { bubbles: true, touches }));
+  };
+  const height = () => root.querySelector('[role=status]')?.clientHeight;
+  touch('touchstart', 10);
+  touch('touchmove', 70);
+  await expect.poll(height).toBe(30);
+  content.value = <ul />;
+  await expect.poll(() => pulled.isConnected).toBe(false);
+  touch('touchend');
+  await expect.poll(height).toBe(0);
+});
