@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { type ChatDataModel, MemType } from '../src/api/records/member';
 import type { MeetingServer } from './MeetingServer';
+import { withoutEmptyFields } from './records';
 import { isBot } from './rooms';
 import type { Meeting, Member, PushMessage } from './Store';
 import type { Variant } from './variants';
@@ -32,6 +33,8 @@ const rewrites: Partial<Record<Variant, Rewrite>> = {
     const changed = chat_msgs.map((one) => ({ ...one, content: { msg: `${one.content?.msg} ` } }));
     return { payload: { chat_msgs: changed } };
   },
+  sparseRecords: ({ event, payload }) =>
+    /joined|join_(meeting|waiting_room)$/.test(event) && { payload: withoutEmptyFields(payload) },
 };
 
 function createMessage(

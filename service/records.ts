@@ -58,3 +58,14 @@ export function entryReply(server: MeetingServer, meeting: Meeting, member: Memb
     },
   };
 }
+
+/** Fields that clients need even if they are 0 or empty. */
+const REQUIRED_FIELDS = ['data', 'memlist', 'mem_seq', 'join_type', 'is_audio_off', 'is_video_off'];
+
+/** Returns a copy of a response or payload for the variant `sparseRecords`. */
+export const withoutEmptyFields = <T extends object | undefined>(content: T): T =>
+  content &&
+  JSON.parse(JSON.stringify(content), function (this: unknown, key, value) {
+    const isEmpty = [0, '', null].includes(value) || (Array.isArray(value) && !value.length);
+    return isEmpty && !Array.isArray(this) && !REQUIRED_FIELDS.includes(key) ? undefined : value;
+  });

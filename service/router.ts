@@ -10,6 +10,7 @@ import { authenticate, type Identity } from './identity';
 import type { InputOf } from './input';
 import type { MeetingServer } from './MeetingServer';
 import { NotSignedIn, Refusal } from './Refusal';
+import { withoutEmptyFields } from './records';
 
 /** An HTTP request with its checked input and its sender. */
 export interface ApiRequest<Input> extends Identity {
@@ -121,6 +122,9 @@ function validate(sent: JsonObject, fields: v.GenericSchema): unknown {
   throw new Refusal(ResultCode.badParameters, `参数不正确：${field}`);
 }
 
+/** The responses that the variant `sparseRecords` leaves as they are. Push messages need values that are 0. */
+const UNCHANGED_RESPONSES = /^\/(dev\/|cc\/v1\/msg$)/;
+
 const handle =
   (server: MeetingServer, { isPublic, input: fields, run }: Route) =>
   async (context: Context) => {
@@ -141,7 +145,9 @@ const handle =
       header,
       ...(identity as Identity),
     });
-    return reply instanceof Response ? reply : context.json({ result: 0, msg: '操作成功', ...reply });
+    if (reply instanceof Response) return reply;
+    const isSparse = server.variants.has('sparseRecords') && !UNCHANGED_RESPONSES.test(context.req.path);
+    return context.json({ result: 0, msg: '操作成功', ...(isSparse ? withoutEmptyFields(reply) : reply) });
   };
 
 function respondWithError(error: Error, { json }: Context) {

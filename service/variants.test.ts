@@ -321,6 +321,7 @@ const checks: Record<Variant, [() => Promise<unknown>, normal: unknown, changed:
     true,
     false,
   ],
+  sparseRecords: [async () => (await zhang.members())[0]?.left_time, 0, undefined],
 };
 
 const names = Object.keys(variantDescriptions) as Variant[];

@@ -46,4 +46,6 @@ test('the host admits, mutes and removes a member, and takes over their share, w
   await press(zhang, '移除');
   await li.getByText('主持人将您移出会议').waitFor();
   await onPage(li, '/bottomTabbar');
+  await press(zhang, '更多');
+  await control(zhang, '创建分组').waitFor();
 });

@@ -44,10 +44,9 @@ export class Groups {
     return this.#main.details.value.group ?? group;
   });
   readonly group = computed(() => {
-    const { group_list_info = [], ...record } =
-      this.#record.value ?? ({ state: GroupState.none } as MeetGroup);
+    const { state = GroupState.none, group_list_info = [], ...record } = this.#record.value ?? {};
     const named = group_list_info.map((group) => ({ ...group, name: group.name || '讨论组' }));
-    return { ...record, group_list_info: named };
+    return { ...record, state, group_list_info: named };
   });
   readonly groupState = computed((): MeetGroupState => {
     if (!this.isMainMeeting.value) return 'groupIn';

@@ -1,4 +1,11 @@
-import { DeviceStatus, DeviceType, type MemberDataModel, MemType, Role } from '../api/records/member';
+import {
+  DeviceStatus,
+  DeviceType,
+  isLeadingRole,
+  type MemberDataModel,
+  MemType,
+  Role,
+} from '../api/records/member';
 import { signalRecord } from './signalRecord';
 
 /** The values of fields that the service has not sent. */
@@ -75,7 +82,7 @@ export class Member extends signalRecord(defaults) {
   }
   /** Host or co-host. */
   get isLeading() {
-    return this.role !== Role.attendee;
+    return isLeadingRole(this.role);
   }
 
   startsSharing() {

@@ -212,11 +212,12 @@ test('fetches missed push messages while others arrive', async () => {
   expect(replaceSocket).not.toHaveBeenCalled();
 });
 
-test("doesn't fetch missed push messages if the service doesn't number them", async () => {
-  await joinUntil('inMeeting', { ...USER_INSIDE, '/participants': success({ memlist: [SELF] }) });
-  respond({ '/msg': missed });
+test('fetches the first push message of a meeting if it was lost', async () => {
+  await joinUntil('inMeeting');
+  const payload = { settings: { is_lock: 1 } };
+  respond({ '/msg': success({ content: { event: 'conf.setting_changed', uuid: 'U', seq: 1, payload } }) });
   await time.advance(60_000);
-  expect(currentRoom().members.memberList.value).toHaveLength(1);
+  expect(currentRoom().settings.value).toEqual(payload.settings);
 });
 
 test('shows that the user was removed during the rejoin of the media room', async () => {

@@ -98,7 +98,8 @@ const numberOf = (record: CreateMeetModel & MemberList) => record.conf_seq ?? re
 
 async function applyInfo(meeting: Meeting, info: CreateMeetModel): Promise<Membership> {
   meeting.setInfo(info);
-  meeting.inbox.lastApplied.seq = info.conf_seq;
+  // the service may leave out a 0
+  meeting.inbox.lastApplied.seq = info.conf_seq ?? 0;
   return 'inside';
 }
 

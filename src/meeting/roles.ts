@@ -1,5 +1,5 @@
 import { batch } from '@preact/signals';
-import { type MemberDataModel, Role } from '../api/records/member';
+import { isLeadingRole, type MemberDataModel, Role } from '../api/records/member';
 import type { Meeting } from './Meeting';
 
 /** Applies new roles and emits events for a new host and for each changed co-host. */
@@ -12,7 +12,7 @@ export function changeRoles({ members, events }: Meeting, records: readonly Memb
       members.update([{ memid: host.memid, role: Role.attendee }]);
     }
     members.update(
-      records.map(({ memid, role }) => ({ memid, role, ...(role !== Role.attendee && { is_handsup: 0 }) })),
+      records.map(({ memid, role }) => ({ memid, role, ...(isLeadingRole(role) && { is_handsup: 0 }) })),
     );
   });
   if (hostMember.value && hostMember.value !== host) events.emit('HostChangeEvent', hostMember.value);

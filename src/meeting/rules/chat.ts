@@ -1,5 +1,5 @@
 import { MeetChatSetType } from '../../api/records/meeting';
-import { DeviceType, MemType, Role } from '../../api/records/member';
+import { DeviceType, isLeadingRole, MemType, Role } from '../../api/records/member';
 import type { Member } from '../Member';
 
 /** The chat of the meeting, or the one between the host and the waiting members. */
@@ -37,7 +37,7 @@ export function chatTarget<M>({ role, privilege, room, chosen, host }: ChatFacts
     canChoose: true,
     hasInput: true,
   } as const;
-  if (role !== Role.attendee) return unrestricted;
+  if (isLeadingRole(role)) return unrestricted;
   switch (privilege) {
     case MeetChatSetType.allPrivateChat:
       return unrestricted;
