@@ -48,11 +48,12 @@ export function recoverMissingMedia({ members, share, roomClient, signal }: Meet
     if (!(await clock.sleep(START_MS, abortSignal))) return;
     const missing = (await findMissing()).filter((stream) => suspects.includes(stream));
     if (abortSignal.aborted || engine.connectionState.value !== 'connected') return;
-    const isLost = missing.some((stream) => !unavailable.includes(stream));
-    unavailable = missing;
-    if (!isLost || hasJoined) return;
-    log.warning('audio or video of other members is missing, rejoining the media room');
-    engine.rejoin();
+    if (hasJoined) {
+      unavailable = missing;
+    } else if (missing.some((stream) => !unavailable.includes(stream))) {
+      log.warning('audio or video of other members is missing, rejoining the media room');
+      engine.rejoin();
+    }
   };
   const checks = new Attempts(signal);
   void check(true, checks.next());
