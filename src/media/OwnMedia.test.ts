@@ -131,7 +131,7 @@ const isOn = () => [
   own.cscreen.value !== undefined,
 ];
 
-test('a request without a response holds up the next one for 5 s', async () => {
+test('a report that the microphone is off holds up the next request for at most 5 s', async () => {
   await own.unmuteMyAudio();
   responses = [new Promise(() => {})];
   void own.muteMyAudio();
@@ -140,17 +140,6 @@ test('a request without a response holds up the next one for 5 s', async () => {
   expect(isOn()).toEqual([false, false, false]);
   await time.advance(1);
   expect(isOn()).toEqual([true, false, false]);
-});
-
-test('opens the camera again although the SFU has not responded to the previous "produce"', async () => {
-  produceResponse = new Promise(() => {});
-  void own.unmuteMyVideo();
-  await time.advance(0);
-  void own.muteMyVideo();
-  void own.unmuteMyVideo();
-  produceResponse = Promise.resolve();
-  await time.advance(5000);
-  expect(isOn()).toEqual([false, true, false]);
 });
 
 test.each([
@@ -247,13 +236,8 @@ test('creates a new producer if the SFU rejects "resumeProducer", and stays mute
   expect(sent.slice(-2)).toEqual(['resumeProducer mic1 1', 'pauseProducer mic1 2']);
   responses = [rejection];
   expect(await own.unmuteMyAudio()).toEqual(ok(undefined));
-  await time.advance(0);
-  expect(sent.slice(-4)).toEqual([
-    'resumeProducer mic1 1',
-    'pauseProducer mic1 2',
-    'produce mic',
-    'closeProducer mic1 1',
-  ]);
+  const reports = ['pauseProducer mic1 2', 'closeProducer mic1 2'];
+  expect(sent.slice(-4)).toEqual(['resumeProducer mic1 1', ...reports, 'produce mic']);
 });
 
 test.each([

@@ -127,15 +127,14 @@ export class OwnMedia {
       if (!producer) return this.#open(sources.microphone, wanted);
       const { id: producerId } = producer;
       const appData = { mediaStatus: sources.microphone.sending.appData.mediaStatus };
-      const resuming = slot.signalQueue(async () => {
+      const response = await slot.signalQueue(async () => {
         if (wanted.aborted) return ok({});
         slot.isAnnounced = true;
         const response = await this.signalClient.request('resumeProducer', { producerId, appData });
         if (response.ok && !wanted.aborted) producer.resume();
         return response;
       });
-      const response = await unlessAborted(wanted, resuming);
-      if (!response || (response.ok && !producer.closed)) return success;
+      if (response.ok && !producer.closed) return success;
       if (!response.ok && response.error.code === NO_RESPONSE) {
         /** The SFU may have resumed the producer all the same. */
         void this.#reportOff(producer);
@@ -239,7 +238,7 @@ export class OwnMedia {
       const stop = () => track.stop();
       wanted.addEventListener('abort', stop);
       const codec = track.kind === 'video' ? this.#vp9 : undefined;
-      const producing = slot.signalQueue(async () => {
+      await slot.signalQueue(async () => {
         if (wanted.aborted) return;
         slot.isAnnounced = true;
         const producer = await sending.produce({ ...options, track, codec });
@@ -252,7 +251,6 @@ export class OwnMedia {
         producer.resume();
         slot.producer.value = producer;
       });
-      await unlessAborted(wanted, producing);
       wanted.removeEventListener('abort', stop);
       void this.devices.read();
       return slot.producer.value ? success : failed(texts.failed);

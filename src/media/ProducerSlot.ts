@@ -1,5 +1,6 @@
 import { computed, signal } from '@preact/signals';
-import { impatientQueue, queue } from '../core/queue';
+import { clock } from '../core/clock';
+import { queue } from '../core/queue';
 import { ok, type Result } from '../core/result';
 import type { Producer } from '../sfu/Producer';
 import { offStatus, type ProducerAppData } from './protocol';
@@ -11,8 +12,8 @@ import { RECONNECT_TIMEOUT_MS, waitFor } from './waitFor';
 export const MAX_RETRY_DELAY_MS = 30_000;
 /** After so many rejections, the SFU probably doesn't know the producer any more. */
 const MAX_REJECTIONS = 12;
-/** A request that the SFU doesn't respond to holds up the next one for this time. */
-const MAX_RESPONSE_MS = 5000;
+/** A report that the SFU doesn't respond to holds up the next request for this time. */
+const MAX_REPORT_MS = 5000;
 /** How long requests wait for a reconnect. The engine gives up earlier. */
 export const MAX_OUTAGE_MS = 1.5 * RECONNECT_TIMEOUT_MS;
 
@@ -25,7 +26,7 @@ export class ProducerSlot {
   /** Opens devices one after the other, so that the camera is never captured twice. */
   readonly captureQueue = queue();
   /** Sends requests to the SFU one after the other. Each of them describes the state at the time it is sent. */
-  readonly signalQueue = impatientQueue(MAX_RESPONSE_MS);
+  readonly signalQueue = queue();
   /** The SFU was told that this source is on, and not since then that it is off. */
   isAnnounced = false;
   readonly #wanted = signal<AbortController | undefined>(undefined);
@@ -67,7 +68,13 @@ export class ProducerSlot {
   async reportOff(producer: Producer, signalClient: SignalClient, membership: AbortSignal) {
     let delay = 500;
     for (let rejections = 0; rejections < MAX_REJECTIONS && !membership.aborted; ) {
-      const response = await this.signalQueue(() => this.#reportOffOnce(producer, signalClient));
+      const { reporting } = await this.signalQueue(async () => {
+        const reporting = this.#reportOffOnce(producer, signalClient);
+        await Promise.race([reporting, clock.sleep(MAX_REPORT_MS, membership)]);
+        // in an object, because the queue would wait for a promise
+        return { reporting };
+      });
+      const response = await reporting;
       if (response.ok && !response.value.status) return;
       if (response.ok || response.error.code !== NO_RESPONSE) {
         rejections++;

@@ -12,6 +12,9 @@ import type { JoinRequest, SignalClient } from './SignalClient';
 import { NO_RESPONSE } from './SignalSocket';
 import { waitFor } from './waitFor';
 
+/** A transport is replaced if the SFU doesn't connect it within this time, because all tracks wait for that. */
+const CONNECT_TIMEOUT_MS = 10_000;
+
 /** The two WebRTC transports of the client, one for sending and one for receiving. They close with `abortSignal`. */
 export class Transports {
   /** The codecs that the browser and the SFU support. During a rejoin, the previous ones are used until `load` ends. */
@@ -160,7 +163,9 @@ export class Transports {
     transport.onConnect = async (dtlsParameters) => {
       const data = { transportId: transport.id, dtlsParameters };
       for (let delay = 500; ; delay *= 2) {
+        const cancelTimeout = clock.after(CONNECT_TIMEOUT_MS, () => transport.close());
         const response = await this.signalClient.request('connectWebRtcTransport', data);
+        cancelTimeout();
         if (response.ok) return;
         // the SFU may have connected the transport, and would reject a second request
         if (response.error.code === NO_RESPONSE) transport.close();
