@@ -109,7 +109,7 @@ const person = (second: string, username: string, answers: Record<string, string
 test('sorts the answers of a past roll call, and exports them with a column for each field', async () => {
   const page = await app.signIn(1);
   await open(page, '/HistoryMeetSignInList', {
-    meetData: { theme: '周会/一', signinid: '7', islive: '1', conftype: '1', duration: '3725' },
+    meetData: { theme: '周会/一', signinid: '7', conftype: '6', duration: '3725' },
     signInData: {
       data: {
         normal_user: [

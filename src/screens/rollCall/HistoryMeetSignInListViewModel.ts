@@ -36,11 +36,14 @@ export class HistoryMeetSignInListViewModel {
 
   /** Whether the host app has passed the roll call. In this case, the host app also closes the page. */
   readonly isOfHostApp = computed(() => this.#rollCall.value !== undefined);
-  readonly isLive = computed(() => (this.meeting?.islive ?? this.#rollCall.value?.isLive) === '1');
   readonly isRunning = computed(() => Boolean(this.#id) && this.#rollCall.value?.signInDidEnd === '0');
   readonly people = computed(() => byTime(this.list.rows.value, ({ time }) => time, this.order.value));
   readonly participants = computed(() => this.people.value.filter(({ isViewer }) => !isViewer));
   readonly viewers = computed(() => this.people.value.filter(({ isViewer }) => isViewer));
+  /** Whether the list has a section for viewers. Some webinars are only recognised by their viewers. */
+  readonly isLive = computed(
+    () => (this.meeting?.islive ?? this.#rollCall.value?.isLive) === '1' || this.viewers.value.length > 0,
+  );
 
   readonly stopSignIn: () => Promise<void>;
 
