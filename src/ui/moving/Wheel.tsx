@@ -40,6 +40,8 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
   currentIndex.current = index;
   /** Changes each time the wheel stops, so that it turns back if the parent component has rejected the item. */
   const stops = useSignal(0);
+  /** How far the wheel has scrolled. It can't be measured while another page covers the wheel. */
+  const scrolled = useRef(0);
   const height = ITEM_HEIGHT * units.value.dh;
   // A looping wheel has many copies of its items. When it stops, it returns to the copy in the middle.
   const copiesAbove = loops ? Math.ceil(MAX_TURN / items.length) : 0;
@@ -48,14 +50,15 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
 
   useLayoutEffect(() => {
     const element = wheel.current as HTMLElement;
-    if (Math.abs(element.scrollTop - position * height) > 1) element.scrollTop = position * height;
+    scrolled.current = position * height;
+    if (Math.abs(element.scrollTop - scrolled.current) > 1) element.scrollTop = scrolled.current;
     return () => stopTimer.current();
   }, [position, height, stops.value]);
 
   const choose = (next: number, isByKey = false) => next !== index && onChange(next, isByKey);
   const onStop = () => {
     if (!wheel.current) return;
-    const at = Math.round(wheel.current.scrollTop / height);
+    const at = Math.round(scrolled.current / height);
     choose(Math.min(at, shown.length - 1) % items.length);
     stops.value++;
   };
@@ -99,7 +102,10 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
         aria-valuemin={0}
         aria-valuemax={items.length - 1}
         aria-valuetext={items[index]}
-        onScroll={waitForStop}
+        onScroll={({ currentTarget }) => {
+          scrolled.current = currentTarget.scrollTop;
+          waitForStop();
+        }}
         onTouchStart={setTouched(true)}
         onTouchEnd={setTouched(false)}
         onTouchCancel={setTouched(false)}

@@ -83,6 +83,22 @@ test('a wheel turns by touch, by keys, and when the `index` prop changes', async
   await expect.poll(() => Math.round(wheel.scrollTop / item)).toBe(5);
 });
 
+test('a wheel keeps its item if another page covers it while the user is turning it', async () => {
+  const time = new TestTime();
+  const chosen: number[] = [];
+  render(
+    <Wheel label="月" items={['1月', '2月', '3月']} index={1} onChange={(at) => chosen.push(at)} />,
+    root,
+  );
+  const wheel = root.querySelector('[role=spinbutton]') as HTMLElement;
+  wheel.dispatchEvent(new TouchEvent('touchstart'));
+  root.style.display = 'none';
+  wheel.dispatchEvent(new TouchEvent('touchend'));
+  await time.advance(1000);
+  clock.use();
+  expect(chosen).toEqual([]);
+});
+
 test('a looping wheel turns past its ends, and then to another item if the parent component chooses that', async () => {
   const index = signal(0);
   const Seconds = () => (
