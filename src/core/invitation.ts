@@ -39,6 +39,10 @@ export function readInvitation(arg: string): Invitation | undefined {
   return undefined;
 }
 
+/** Returns the invitation of the first link in a text. Other parameters or words may follow it. */
+export const findInvitation = (text: string) =>
+  readInvitation(/\b(?:uuid|arg)=([\w%+/=-]+)/.exec(text)?.[1] ?? '');
+
 /** Stores the invitation of a link. Ignores links without a valid one. */
 export function acceptLink(url: string) {
   const arg = /[?&]arg=([^&#]*)/.exec(url)?.[1];

@@ -1,6 +1,5 @@
-import { readInvitation } from './invitation';
+import { findInvitation } from './invitation';
 
-const LINK = /[?&](?:uuid|arg)=([\w%+/=-]+)/;
 /** 8 to 11 digits, also in groups as in 1000-0001 or 1000 0001 234. */
 const NUMBER = /(?:^|\D)(\d{4}([- ]?)\d{4}(?:\2\d{1,3})?)(?![\d:/])/;
 
@@ -10,8 +9,7 @@ const NUMBER = /(?:^|\D)(\d{4}([- ]?)\d{4}(?:\2\d{1,3})?)(?![\d:/])/;
  */
 export function meetingNumberIn(text: string): string {
   if (!/\p{L}/u.test(text)) return text;
-  const invitation = readInvitation(LINK.exec(text)?.[1] ?? '');
-  return invitation?.confid ?? NUMBER.exec(text.slice(text.indexOf('会议号') + 1))?.[1] ?? text;
+  return findInvitation(text)?.confid ?? NUMBER.exec(text.slice(text.indexOf('会议号') + 1))?.[1] ?? text;
 }
 
 /** Example: 1000-0001 */

@@ -17,6 +17,7 @@ afterAll(() => {
 test.each([
   ['the last of several links', `请加入\r\n${link('87654321|1')}\r\n${link('12345678|6666')}\r\n谢谢`, found],
   ['a link to port 9990', link('12345678|6666', ':9990'), found],
+  ['a link that another application has extended', `${link('12345678|6666')}&from=chat `, found],
   ['a number without a password', link('12345678'), { confid: '12345678', password: '' }],
   ['a link within a line', `看看 ${link('12345678|6666')}`, undefined],
   ['a link without parameters', 'https://meet.example/webmeeting/', undefined],

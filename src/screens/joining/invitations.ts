@@ -7,7 +7,7 @@ import { AppConfig } from '../../core/AppConfig';
 import { Attempts, abortWhen, onAbort, unlessAborted } from '../../core/abortSignals';
 import { EventBus } from '../../core/EventBus';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
-import { forgetInvitation, type Invitation, invitation, readInvitation } from '../../core/invitation';
+import { findInvitation, forgetInvitation, type Invitation, invitation } from '../../core/invitation';
 import { isInMeeting } from '../../core/isInMeeting';
 import { getMeetingHistory } from '../../core/localLists';
 import { formatMeetingNumber } from '../../core/meetingNumber';
@@ -29,7 +29,7 @@ export function copiedInvitation(text: string): Invitation | undefined {
     .split(/\r?\n/)
     .filter((line) => links.some((link) => line.startsWith(link)))
     .slice(-1);
-  return line ? readInvitation(line.split('uuid=').pop() ?? '') : undefined;
+  return line ? findInvitation(line) : undefined;
 }
 
 /** A new invitation closes the alerts of the previous one. */
