@@ -119,6 +119,18 @@ describe.each(engines)('in $engine', ({ open }) => {
     await expect.poll(sent).toContainEqual(expect.objectContaining({ method: 'getDeviceInfo' }));
   });
 
+  test('shows the busy indicator while the code of a meeting is loading', async () => {
+    const page = await app.signIn(2);
+    const wanted = new Promise<Route>((hold) => {
+      void page.route('**/WebSocketManager*.js', hold, { times: 1 });
+    });
+    await page.reload();
+    await join(page);
+    await page.getByText('请求中...').waitFor();
+    await (await wanted).continue();
+    await inRoom(page);
+  });
+
   test("leaves a meeting whose page can't be loaded, and waits for a page that loads slowly", async () => {
     const page = await app.signIn(2);
     const allow = await block(page, /InRoomPage.*js/);

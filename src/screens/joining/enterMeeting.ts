@@ -25,19 +25,22 @@ export const showFailureWithCode = (error: HttpErrorModel) => void showNotice(fa
 
 /** Loads `meetingManager`, which runs the meetings. */
 export const loadManager = lazily(() => import('../meeting/stage'));
-const loadPushChannel = lazily(() => import('../../meeting/push/WebSocketManager'));
 
 /** Preloads the code and the pages of a running meeting. */
 export function preloadMeeting() {
-  for (const load of [loadManager, loadPushChannel]) void load().catch(() => {});
+  void loadManager().catch(() => {});
   for (const name of ['/MeetingConnecting', '/InMeeting', '/EndMeeting'] as const) navigation.prepare(name);
 }
+
+/** Without the push channel, the user can't join. */
+const PUSH_CHANNEL_LOST = { result: 'pushChannelLost', msg: '' };
 
 async function loadAndJoin(join: JoinCall, abortSignal: AbortSignal) {
   preloadMeeting();
   const loaded = await loadManager().catch(() => undefined);
   if (!loaded) return failed(NO_CONNECTION);
   if (abortSignal.aborted) return undefined;
+  if (loaded.webSocketManager.isLost.value) return failed(PUSH_CHANNEL_LOST);
   const reply = await join(loaded.meetingManager, abortSignal);
   // Lets `stage.ts` open the meeting's pages first. Only then does the page from which the user joins handle the reply.
   await clock.sleep(0);
@@ -56,6 +59,7 @@ export async function enterMeeting(
   const attempt = new Attempts(abortSignal);
   const reply = await whileBusy(loadAndJoin(join, attempt.next()), undefined, () => attempt.end());
   if (!reply || reply.ok) return reply?.value;
+  if (reply.error === PUSH_CHANNEL_LOST) return offerToReconnect(abortSignal);
   const handle = errorHandlers[reply.error.result];
   if (handle) return handle(reply.error);
   showFailureWithCode(reply.error);
@@ -78,13 +82,8 @@ const RECONNECT_QUESTION = {
   cancel: '稍后',
 };
 
-/** Returns whether the push channel is lost, without which the user can't join. If so, offers to reconnect. */
-export async function isPushChannelLost(abortSignal: AbortSignal): Promise<boolean> {
-  const loaded = await loadPushChannel().catch(() => undefined);
-  if (!loaded?.webSocketManager.isLost.value) return false;
-  const wantsToReconnect = await showAlert(RECONNECT_QUESTION, abortSignal);
-  if (wantsToReconnect && !(await whileBusy(loaded.webSocketManager.reopen()))) {
-    void showNotice('网络连接异常，请检查网络', 'fail');
-  }
-  return true;
+async function offerToReconnect(abortSignal: AbortSignal): Promise<undefined> {
+  if (!(await showAlert(RECONNECT_QUESTION, abortSignal))) return;
+  const { webSocketManager } = await loadManager();
+  if (!(await whileBusy(webSocketManager.reopen()))) void showNotice('网络连接异常，请检查网络', 'fail');
 }

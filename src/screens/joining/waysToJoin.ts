@@ -8,11 +8,11 @@ import { deleteBeJoinMeeting } from '../../core/localLists';
 import { userDefault } from '../../core/UserDefault';
 import { MASKS } from '../../ui/fields/mask';
 import { showAlert } from '../../ui/overlays/alerts';
+import { whileBusy } from '../../ui/overlays/busy';
 import { showBeJoinAlert } from './beJoinAlert';
 import {
   type ErrorHandlers,
   enterMeeting,
-  isPushChannelLost,
   type JoinCall,
   type JoinResult,
   joinAndRemember,
@@ -38,7 +38,6 @@ async function joinWith(
   abortSignal: AbortSignal,
   errorHandlers: ErrorHandlers = {},
 ): Promise<JoinResult> {
-  if ((await isPushChannelLost(abortSignal)) || abortSignal.aborted) return undefined;
   const askPassword = (content: string) => async () => {
     const entered = await inputPassword(content, abortSignal);
     return entered ? joinWith(entered, join, abortSignal, errorHandlers) : undefined;
@@ -101,7 +100,6 @@ export async function startMeeting(
   abortSignal: AbortSignal,
   errorHandlers?: ErrorHandlers,
 ): Promise<JoinResult> {
-  if ((await isPushChannelLost(abortSignal)) || abortSignal.aborted) return undefined;
   const started = await enterMeeting(join, abortSignal, errorHandlers);
   if (!started?.confid) return started;
   const wantsToJoin = await showAlert(
@@ -112,7 +110,7 @@ export async function startMeeting(
 }
 
 async function inputPassword(content: string, abortSignal: AbortSignal) {
-  const { showTextAlert } = await loadWithRetry(() => import('../../ui/overlays/textAlert'));
+  const { showTextAlert } = await whileBusy(loadWithRetry(() => import('../../ui/overlays/textAlert')));
   const question = { title: '会议密码', content, confirm: '确认', hintText: '1-10位数字' };
   return showTextAlert({ ...question, mask: MASKS.meetingPassword, isPassword: true }, abortSignal);
 }

@@ -13,7 +13,7 @@ import { showBusyIfSlow } from '../../ui/overlays/busy';
 import { showNotice } from '../../ui/overlays/notice';
 import { loadAhead } from './loadAhead';
 
-export { meetingManager };
+export { meetingManager, webSocketManager };
 
 /** The page of the running meeting. Pages that are opened from it cover it and close with it. */
 let meetingPage: Page | undefined;
