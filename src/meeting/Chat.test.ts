@@ -48,6 +48,15 @@ test('keeps the draft and the chat of each room, but clears the chats when the u
   again.leaveMeeting();
 });
 
+test('recognises messages that the user has sent before rejoining with another member id', () => {
+  const first = joinRoom('M');
+  const { switcher } = first.meetingSession;
+  void switcher.enter({ conf: { uuid: 'M' }, mem: { memid: 'new' } }, first.joinOptions);
+  const { chat } = switcher.room.value!;
+  expect(['self', 'new', 'other'].map((sender) => chat.isOwn({ sender }))).toEqual([true, true, false]);
+  first.leaveMeeting();
+});
+
 test('shows a sent message once, whether the push channel returns it at once, late or never', async () => {
   const time = new TestTime();
   AppConfig.api = 'http://localhost';

@@ -28,6 +28,9 @@ export class Chat {
     return this.meeting.meetingSession.draft;
   }
 
+  /** Whether the user has sent this message. They may have rejoined since then, with another member id. */
+  isOwn = ({ sender }: ChatDataModel) => this.meeting.meetingSession.ownMemids.has(sender);
+
   /** Selects the receiver of the next messages. `undefined` stands for everyone in the chat. */
   selectReceiver(room: ChatRoom, receiver: Member | undefined) {
     const { roomState, meetingSession } = this.meeting;

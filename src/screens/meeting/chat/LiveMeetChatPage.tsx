@@ -13,10 +13,10 @@ const EVERYBODY = { id: '', name: '所有人' };
 export default function LiveMeetChatPage({ page }: { page: Page<'/LiveMeetChat'> }) {
   const [model] = useState(() => new LiveMeetChatViewModel(page.signal));
   useState(() => returnToHostApp(page));
-  const { self, isOpen, messages, draft, sendMessage } = model;
+  const { self, isOpen, messages, isOwn, draft, sendMessage } = model;
   return (
     <ChatFrame right={<NoticeBell />}>
-      <MessageList messages={messages.value} self={self.value?.memid ?? ''} isPublic />
+      <MessageList messages={messages.value} isOwn={isOwn} isPublic />
       {isOpen.value ? (
         <ChatInputBar
           draft={draft}

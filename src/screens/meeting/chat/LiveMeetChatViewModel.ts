@@ -81,6 +81,8 @@ export class LiveMeetChatViewModel {
     this.messages.value = [...this.messages.value, message];
   };
 
+  isOwn = ({ sender }: ChatDataModel) => sender !== undefined && sender === this.self.value?.memid;
+
   changeChatScope = (scope: unknown) => {
     if (typeof scope === 'string') this.isOpen.value = scope === SCOPE_OPEN;
   };

@@ -27,7 +27,7 @@ function MeetingChatPage({ page, meeting }: { page: Page<'/MeetingChat'>; meetin
           }}
         />
       )}
-      <MessageList key={index} messages={model.messages.value} self={meeting.selfMember.memid} />
+      <MessageList key={index} messages={model.messages.value} isOwn={meeting.chat.isOwn} />
       {hasInput ? (
         <ChatInputBar
           draft={meeting.chat.draft}

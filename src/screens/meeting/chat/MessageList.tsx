@@ -13,15 +13,14 @@ const startsNewGroup = (message: ChatDataModel, previous: ChatDataModel | undefi
 
 interface Props {
   messages: readonly ChatDataModel[];
-  /** The user's id, as `sender` has it. */
-  self: string;
+  /** Whether the user has sent the message. */
+  isOwn: (message: ChatDataModel) => boolean;
   /** Whether all messages are for everyone. Then only the messages of others have a title. */
   isPublic?: boolean;
 }
 
 /** The messages of a chat, the newest at the end. */
-export function MessageList({ messages, self, isPublic }: Props) {
-  const isOwn = useCallback(({ sender }: ChatDataModel) => sender === self, [self]);
+export function MessageList({ messages, isOwn, isPublic }: Props) {
   const row = useCallback(
     (message: ChatDataModel, previous: ChatDataModel | undefined) => {
       const isNewGroup = startsNewGroup(message, previous);

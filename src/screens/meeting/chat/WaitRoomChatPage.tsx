@@ -7,10 +7,10 @@ const HOST = { id: 'host', name: '主持人', isPrivate: true };
 
 /** The chat of a waiting member with the host. */
 export default function WaitRoomChatPage({ page }: { page: Page<'/WaitRoomChat'> }) {
-  const { chat, selfMember } = page.args.meeting;
+  const { chat } = page.args.meeting;
   return (
     <ChatFrame>
-      <MessageList messages={chat.waitingChatList.value} self={selfMember.memid} />
+      <MessageList messages={chat.waitingChatList.value} isOwn={chat.isOwn} />
       <ChatInputBar
         draft={chat.draft}
         receiver={HOST}

@@ -13,7 +13,7 @@ export class WaitingRoomViewModel {
   readonly #timer: Attempts;
 
   constructor(
-    private readonly meeting: Pick<Meeting, 'events' | 'selfMember'>,
+    private readonly meeting: Pick<Meeting, 'events' | 'chat'>,
     abortSignal: AbortSignal,
   ) {
     this.#timer = new Attempts(abortSignal);
@@ -22,7 +22,7 @@ export class WaitingRoomViewModel {
 
   #receive(message: ChatDataModel) {
     if (message.msg_to_type !== MemType.waiting) return;
-    if (message.sender === this.meeting.selfMember.memid) return;
+    if (this.meeting.chat.isOwn(message)) return;
     this.bubble.value = message;
     this.isUnread.value = true;
     const hide = () => {

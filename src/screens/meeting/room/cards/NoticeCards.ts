@@ -142,11 +142,11 @@ export class NoticeCards {
   }
 
   #receiveChat(message: ChatDataModel) {
-    const { selfMember } = this.meeting;
+    const { selfMember, chat } = this.meeting;
     const isRelevant =
       message.msg_to_type === MemType.meeting ||
       (message.msg_to_type === MemType.waiting && selfMember.isHost);
-    if (!isRelevant || message.sender === selfMember.memid || !userDefault.showChatPrompt.value) return;
+    if (!isRelevant || chat.isOwn(message) || !userDefault.showChatPrompt.value) return;
     this.#chat.value = message;
     const hide = () => {
       this.#chat.value = undefined;
