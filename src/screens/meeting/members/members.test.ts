@@ -81,6 +81,11 @@ test.each<[string, Case, string]>([
     { me: asCoHost, member: { is_handsup: 1 } },
     '锁定视频 取消静音 开启视频 / 置顶 聊天 / 手放下 移至等待室 / 移除',
   ],
+  [
+    'a co-host for a phone to which the service gives no role',
+    { me: asCoHost, member: { role: 0, mem_device_type: DeviceType.phone } },
+    '锁定视频 取消静音 开启视频 / 置顶 / 移除',
+  ],
   ['a co-host for another co-host', { me: asCoHost, member: { role: coHost } }, '锁定视频 / 置顶 聊天'],
   [
     'a co-host for a spotlighted host without a camera',
