@@ -58,6 +58,13 @@ test.each<Case>([
     'WV',
   ],
   [
+    'user.joined_waiting_room',
+    memlistWith('V', { mem_type: 1 }),
+    ({ waitingRoom }) => waitingRoom.waitingMembers.value.map(({ mem_type }) => mem_type).join(),
+    '3',
+    '3,3',
+  ],
+  [
     'user.left_waiting_room',
     memlistWith('W', {}),
     ({ waitingRoom }) => ids(waitingRoom.waitingMembers.value),
