@@ -11,7 +11,7 @@ test('asks a user who joins early to wait, until the host joins', async () => {
   const meeting = {
     events: new Events(),
     members: { hostMember },
-    groups: { isMainMeeting: signal(true) },
+    groups: { isMainMeeting: signal(true), group: signal({}) },
     settings: signal({}),
     recording: { isNoticeOpen: signal(false) },
   };
