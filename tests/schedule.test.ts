@@ -259,6 +259,22 @@ test.each([{ variants: [] }, { variants: ['newReserveId'] }])(
   },
 );
 
+test('a call that the user accepts while a change is being saved goes on afterwards', async () => {
+  const page = await app.signIn(3);
+  await page.getByRole('button', { name: /候选人面试/ }).click();
+  await press(page, '更多');
+  await press(page, '编辑');
+  const saving = new Promise<Route>((hold) => void page.route(/reserve\/(?!list)/, hold, { times: 1 }));
+  await press(page, '完成');
+  const request = await saving;
+  await page.evaluate(() => window.host?.call('invitePush', { createuname: '李四', confid: '10000001' }));
+  await press(page, '接听');
+  await onPage(page, '/InMeeting');
+  await request.continue();
+  await closed(page, '/CreatOrderMeeting');
+  expect(await pages(page)).toEqual(['/bottomTabbar', '/InMeeting']);
+});
+
 test('schedules a meeting once if the response to the first attempt was lost', async () => {
   const page = await app.signIn(3);
   await press(page, '预定会议');

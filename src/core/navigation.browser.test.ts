@@ -71,6 +71,17 @@ test('popUntil and replaceAll close pages without a result', async () => {
   expect([names(), await result]).toEqual(['/c', undefined]);
 });
 
+test('a page that goes back several steps leaves the pages in front of it open', () => {
+  open('/b');
+  const panel = push('/panel');
+  open('/c');
+  panel.backTo('/nowhere');
+  panel.backTo('/c');
+  expect(names()).toBe('/a /b /panel /c');
+  panel.backTo('/a');
+  expect(names()).toBe('/a /c');
+});
+
 test('replacing a page keeps the pages in front of it, and the only page stays open', () => {
   const first = navigation.pages.value[0]!;
   const panel = push('/panel');

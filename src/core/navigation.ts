@@ -104,6 +104,16 @@ export class Page<Name extends string = string> {
     this.#abortController.abort();
     this.#resolveResult(result);
   }
+
+  /**
+   * Closes this page and those between it and the page with this name. Pages in front of it stay open, for example a
+   * meeting that the user has joined while a request was running. Does nothing without a page of this name.
+   */
+  backTo(name: string) {
+    const behind = stack.value.slice(0, stack.value.indexOf(this as Page) + 1);
+    const index = behind.map((page) => page.name).lastIndexOf(name);
+    if (index >= 0) for (const page of behind.slice(index + 1).reverse()) page.close();
+  }
 }
 
 const RETRY_DELAY_MS = 3000;
@@ -236,14 +246,12 @@ export const navigation = {
   },
 
   /**
-   * Goes back to the page with this name: closes all pages in front of it, except incoming calls. Does nothing without
-   * one.
+   * Closes all pages in front of the one with this name, except incoming calls. Does nothing without a page of this
+   * name. A page that goes back itself uses its `backTo`, because this function would also end a running meeting.
    */
   popUntil(name: string) {
-    const index = stack.value.map((page) => page.name).lastIndexOf(name);
-    if (index < 0) return;
-    const above = stack.value.slice(index + 1).filter((page) => !isCall(page));
-    for (const page of above.reverse()) page.close();
+    const [front] = stack.value.filter((page) => !isCall(page)).slice(-1);
+    front?.backTo(name);
   },
 
   has: (name: string) => stack.value.some((page) => page.name === name),

@@ -27,7 +27,7 @@ export class SetPwdViewModel {
       () => setupPassword({ password: this.password.value, code }),
       (done) => {
         showNotice(done, 'complete');
-        if (type === 'Reset' && navigation.has('/bottomTabbar')) navigation.popUntil('/bottomTabbar');
+        if (type === 'Reset' && navigation.has('/bottomTabbar')) page.backTo('/bottomTabbar');
         else navigation.replaceAll('/bottomTabbar');
       },
     );

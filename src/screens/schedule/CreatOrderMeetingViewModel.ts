@@ -6,7 +6,7 @@ import { editorOrderMeeting, httpCreateOrderMeeting, newReservation } from '../.
 import { clock } from '../../core/clock';
 import { fromWire, toWire } from '../../core/dates';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
-import { navigation, type Page } from '../../core/navigation';
+import type { Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { isInCalendar, putInCalendar, removeFromCalendar } from '../../platform/calendar';
 import { requestPermission } from '../../platform/permission';
@@ -193,9 +193,8 @@ export class CreatOrderMeetingViewModel {
 
   #leave(saved: OrderModel) {
     if (this.password.isMissing) void showNotice('密码为空，会议未设密码', 'warning');
-    const isOneOfSeries = this.isEdit && !this.#isWholeSeries;
-    this.page.close(isOneOfSeries ? { ...this.order.value, ...saved } : undefined);
-    if (this.isEdit && this.#isWholeSeries) navigation.popUntil('/bottomTabbar');
+    if (this.isEdit && this.#isWholeSeries) this.page.backTo('/bottomTabbar');
+    this.page.close(this.isEdit ? { ...this.order.value, ...saved } : undefined);
   }
 
   /** Adds the saved meeting to the device's calendar, or removes it there. */

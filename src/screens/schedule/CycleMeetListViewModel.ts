@@ -42,9 +42,6 @@ export function headerTitle(series: OrderModel): string {
   return [ruleText(series), rest].filter(Boolean).join('，');
 }
 
-/** Returns to the home page, because the series has no meetings left. */
-const goHome = () => navigation.popUntil('/bottomTabbar');
-
 /** The list of the remaining meetings of a series. */
 export class CycleMeetListViewModel {
   readonly meetings;
@@ -62,7 +59,7 @@ export class CycleMeetListViewModel {
       (orderModel) => navigation.open('/CreatOrderMeeting', { orderModel, canCycle: true }),
     );
     const isOver = computed(() => !cycle_id || (meetings.page.value > 0 && !meetings.rows.value.length));
-    onAbort(page.signal, whileTrue(isOver, goHome));
+    onAbort(page.signal, whileTrue(isOver, this.#goHome));
     const { page: loadedPages, hasMore, loading, failure } = meetings;
     // the next meeting may be on a later page
     const isNextMissing = computed(() => {
@@ -77,6 +74,9 @@ export class CycleMeetListViewModel {
     void meetings.reload();
   }
 
+  /** Returns to the home page, because the series has no meetings left. */
+  readonly #goHome = () => this.page.backTo('/bottomTabbar');
+
   readonly show = async (order: OrderModel) => {
     await navigation.open('/OrderMeetingDetails', { orderModel: order, needHiddenTop: true });
     if (!this.page.signal.aborted) await this.meetings.refresh();
@@ -89,6 +89,6 @@ export class CycleMeetListViewModel {
     ]);
 
   readonly #cancel = ignoreWhileBusy(async () => {
-    if (await deleteCycleMeeting(this.series.value)) goHome();
+    if (await deleteCycleMeeting(this.series.value)) this.#goHome();
   });
 }
