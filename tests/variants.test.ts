@@ -48,4 +48,6 @@ test('the host admits, mutes and removes a member, and takes over their share, w
   await onPage(li, '/bottomTabbar');
   await press(zhang, '更多');
   await control(zhang, '创建分组').waitFor();
+  await press(zhang, '会议设置');
+  await control(zhang, /^云录制视图/).waitFor();
 });

@@ -1,5 +1,4 @@
 import { useEffect } from 'preact/hooks';
-import { RecordingState } from '../../../api/records/meeting';
 import { navigation } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
 import { TitledPage } from '../../../ui/pages/TitledPage';
@@ -30,7 +29,7 @@ function LeaderSettings({ meeting }: { meeting: Meeting }) {
   useEffect(() => () => navigation.popUntil('/MeetingSet'), []);
   const { flag, choice } = settingRows(meeting);
   const { chat_priviledge_type: chatScope = 0 } = meeting.settings.value;
-  const isBeingRecorded = meeting.meetingInfo.value.cloud_recording_status !== RecordingState.off;
+  const { cloud_recording_status } = meeting.meetingInfo.value;
   return (
     <>
       <RowSection
@@ -57,7 +56,7 @@ function LeaderSettings({ meeting }: { meeting: Meeting }) {
           rows={[{ title: '共享选项', onPressed: () => void navigation.open('/ShareTypeSelect') }]}
         />
       )}
-      {!isBeingRecorded && (
+      {!cloud_recording_status && (
         <RowSection title="云录制" rows={[choice('cloud_recording_mode', '云录制视图', 'recordType')]} />
       )}
       <RowSection
