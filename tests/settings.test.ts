@@ -55,6 +55,13 @@ test("waits for the user's defaults, so that the meeting gets its password", asy
   expect(await page.getByPlaceholder('1-10位密码').inputValue()).toBe('4712');
 });
 
+test("tells the user that the settings page doesn't show their defaults, because they can't be loaded", async () => {
+  const page = await app.signIn(1);
+  await page.route('**/querymeetingconfigbytype?*', (route) => route.abort());
+  await open(page, '/CreateMeetingSet');
+  await page.getByText('暂时无法获取会议设置').waitFor();
+});
+
 test('asks before it starts a meeting without a password because the defaults are unavailable', async () => {
   const page = await app.signIn(1);
   await page.clock.install();

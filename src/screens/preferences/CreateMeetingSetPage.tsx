@@ -1,6 +1,7 @@
 import { useEffect } from 'preact/hooks';
 import type { HttpErrorModel } from '../../api/failures';
 import {
+  areDefaultsKnown,
   defaultOf,
   joinMeetMute,
   joinMeetOpenVideo,
@@ -87,12 +88,18 @@ const ForOneMeeting = ({ meeting }: { meeting: InstantMeeting }) => (
   </>
 );
 
+/** Tells the user if the page doesn't show their own defaults, because those were never loaded. */
+async function loadDefaults({ signal }: Pick<Page, 'signal'>) {
+  await updateSetModels();
+  if (!areDefaultsKnown() && !signal.aborted) void showNotice('暂时无法获取会议设置', 'fail');
+}
+
 /** The default settings for all meetings, or the settings of one instant meeting. */
 export default function CreateMeetingSetPage({ page }: { page: Page<'/CreateMeetingSet'> }) {
   const { meeting } = page.args ?? {};
   useEffect(() => {
-    if (!meeting) void updateSetModels();
-  }, [meeting]);
+    if (!meeting) void loadDefaults(page);
+  }, [meeting, page]);
   return (
     <TitledPage
       title="会议设置"
