@@ -35,9 +35,11 @@ export function setUpMeetings() {
     AppConfig.api = 'http://localhost';
     time = new TestTime();
     Object.assign(media, { joins: [], connect: () => 'connected', isRejected: true });
+    vi.spyOn(webSocketManager, 'replaceSocket').mockReturnValue();
   });
   afterEach(() => {
     currentRoom().leaveMeeting();
+    webSocketManager.closeSocket();
     expect([time.waiting, session.meetingToken]).toEqual([0, '']);
     clock.use();
     vi.restoreAllMocks();
