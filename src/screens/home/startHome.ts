@@ -9,7 +9,6 @@ import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { session, sessionExpired } from '../../core/session';
 import { userDefault } from '../../core/UserDefault';
-import { showCall } from '../joining/incomingCalls';
 import { handleInvitations } from '../joining/invitations';
 
 /** Shows a call that the host app has passed before the home page was open. */
@@ -18,7 +17,7 @@ function openPendingCall() {
   if (!notificationData.value) return;
   const call = readJson(notificationData.value);
   notificationData.value = '';
-  if (isObject(call)) void showCall(call);
+  if (isObject(call)) void import('../joining/incomingCalls').then(({ showCall }) => showCall(call));
 }
 
 /** Opens the push channel if it isn't open. */
