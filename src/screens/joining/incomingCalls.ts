@@ -1,4 +1,4 @@
-import { onAbort } from '../../core/abortSignals';
+import { onAbort, unlessAborted } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { isInMeeting } from '../../core/isInMeeting';
 import { navigation } from '../../core/navigation';
@@ -60,5 +60,6 @@ export function acceptCall(call: PushedInvitation, abortSignal: AbortSignal): Pr
     if (isAnswered(next)) next = undefined;
     for (const page of shownCalls()) if (isAnswered(page.args)) page.close();
   };
-  return postponeNext(accept());
+  // a request doesn't return if the session ends meanwhile
+  return postponeNext(unlessAborted(abortSignal, accept()));
 }
