@@ -1,5 +1,5 @@
 import { Hand } from 'lucide';
-import { Role } from '../../../api/records/member';
+import { isLeadingRole } from '../../../api/records/member';
 import type { Page } from '../../../core/navigation';
 import { isPhone } from '../../../core/screen';
 import type { Meeting } from '../../../meeting/Meeting';
@@ -33,7 +33,7 @@ export default function MeetingHomeMoreSet({ page }: { page: Page<'/MeetingHomeM
   const args = page.args ?? {};
   const facts = factsOf(args, meeting);
   const isHandUp = args.isHandUp ?? selfMember?.isHandUp;
-  const isAttendee = !facts.isLive && (args.role ?? selfMember?.role) === Role.attendee;
+  const isAttendee = !facts.isLive && !isLeadingRole(args.role ?? selfMember?.role);
   /** In a meeting of the host app, the user can only lower the hand here. */
   const hasHandButton = isAttendee && (meeting !== undefined || isHandUp);
   const joinGroup = () => {

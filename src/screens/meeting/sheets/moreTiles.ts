@@ -12,7 +12,7 @@ import {
   Users,
 } from 'lucide';
 import { GroupState, RecordingState } from '../../../api/records/meeting';
-import { Role } from '../../../api/records/member';
+import { isLeadingRole, Role } from '../../../api/records/member';
 import type { MoreAction } from '../../../host/protocol';
 import type { Tile } from '../../../ui/pages/OneMoreWidget';
 
@@ -62,7 +62,7 @@ export function moreTiles(facts: MoreFacts): MoreTile[] {
   const { isLive, role, isMainMeeting, recording = RecordingState.off, isCountDown, isPhone } = facts;
   const settings: MoreTile = { title: '会议设置', icon: Settings, action: 'gotoSet' };
   if (isLive) return [settings];
-  const isLeading = isMainMeeting && (role === Role.host || role === Role.coHost);
+  const isLeading = isMainMeeting && isLeadingRole(role);
   const tiles: (MoreTile | false)[] = [
     isLeading && { title: '邀请', icon: UserPlus, action: 'gotoInvite' },
     { title: '消息', icon: MessageSquareMore, action: 'gotoChat' },
