@@ -28,7 +28,7 @@ export function keepInvitation(store: KeyValueStore) {
 }
 
 /** Parses the parameter "arg" of an invitation link, which is Base64 of "number|password". */
-export function readInvitation(arg: string): Invitation | undefined {
+function readInvitation(arg: string): Invitation | undefined {
   try {
     const bytes = Uint8Array.from(atob(decodeURIComponent(arg).replace(/ /g, '+')), (char) =>
       char.charCodeAt(0),

@@ -31,7 +31,8 @@ type Transition = 'none' | 'up' | 'right' | 'panel';
 
 interface PageOptions {
   /**
-   * The animation when the page opens, by default `right`. `panel` comes from the right on a pad or a TV, and from the bottom on a phone.
+   * The animation when the page opens, by default `right`. `panel` comes from the right on a pad or a TV, and from the
+   * bottom on a phone.
    */
   transition?: Transition;
   /** The page behind it stays visible. */

@@ -61,7 +61,7 @@ export async function connect(meeting: Meeting, abortSignal: AbortSignal): Promi
   const isCreator = meeting.joinReply.join_param?.join_type === JoinType.create;
   if (loadError || (isCreator && !firstLoadError)) void reload(meeting);
   // the member list may be older than the groups, and no push message tells later who is in which group
-  if (meeting.groups.group.value.state! > GroupState.ended) reloadLater(meeting);
+  if (meeting.groups.group.value.state > GroupState.ended) reloadLater(meeting);
   return undefined;
 }
 
