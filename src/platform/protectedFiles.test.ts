@@ -28,21 +28,21 @@ test.each([
   AppConfig.media = '';
 });
 
-test('sets a cookie for each folder, updates it with the token, and deletes it when the user signs out', () => {
+test.each([
+  ['/stm/v1', () => recordingUrl('/1.mp4')],
+  ['/stg/v1/avatars', () => avatarUrl('1.png')],
+])('sets a cookie for %s only, and deletes it when the user signs out', (path, ask) => {
   const cookies: string[] = [];
   vi.stubGlobal('document', {
     set cookie(set: string) {
       cookies.push(set);
     },
   });
-  const inFolders = (start: string, end = '') =>
-    ['/stm/v1', '/stg/v1/avatars'].map((path) => `${start}; path=${path}; secure; samesite=strict${end}`);
   const stop = syncCookies();
-  expect(cookies.splice(0)).toEqual(inFolders('sessionid=token'));
-  userDefault.sessionid.value = 'renewed';
-  expect(cookies.splice(0)).toEqual(inFolders('sessionid=renewed'));
+  ask();
+  expect(cookies).toEqual([`sessionid=token; path=${path}; secure; samesite=strict`]);
   userDefault.sessionid.value = undefined;
-  expect(cookies).toEqual(inFolders('sessionid=', '; max-age=0'));
+  expect(cookies).toContain(`sessionid=; path=${path}; secure; samesite=strict; max-age=0`);
   stop();
   vi.stubGlobal('document', page);
 });

@@ -36,7 +36,6 @@ function fileUrl(folder: Folder, file: string): string | undefined {
   const root = folderUrl(folder).href;
   const url = new URL(root + file);
   if (!url.href.startsWith(`${root}/`)) return undefined;
-  // again, because another window with `?as` may have set the cookie for another user
   if (isSameOrigin(folder)) setCookie(folder, userDefault.sessionid.value);
   return url.href;
 }
@@ -53,7 +52,7 @@ export const avatarUrl = (file: string) =>
 export const syncCookies = () =>
   userDefault.sessionid.subscribe(async (token = '') => {
     const folders = [RECORDINGS, AVATARS];
-    for (const folder of folders.filter(isSameOrigin)) setCookie(folder, token);
+    if (!token) for (const folder of folders.filter(isSameOrigin)) setCookie(folder);
     await Promise.all(
       folders.map((folder) =>
         cookies.callAndWait('set', { address: folderUrl(folder).href, cookie: cookieFor(folder, token) }),

@@ -1,4 +1,4 @@
-import { useSignal } from '@preact/signals';
+import { useSignal, useSignalEffect } from '@preact/signals';
 import { useEffect, useRef } from 'preact/hooks';
 import { onAbort } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
@@ -80,6 +80,8 @@ function pauseWhenHidden(media: HTMLMediaElement, abortSignal: AbortSignal) {
 export function usePlayer<Media extends HTMLMediaElement>(path: string) {
   const ref = useRef<Media>(null);
   const state = useSignal(INITIAL_STATE);
+  // Sets the cookie again when the sign-in is renewed, because the browser loads a long recording piece by piece.
+  useSignalEffect(() => void recordingUrl(path));
   /** Loads the recording. After a failure, it continues at the same position. */
   const load = () => {
     const media = ref.current as Media;
