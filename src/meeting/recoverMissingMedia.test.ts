@@ -16,22 +16,19 @@ const SHARE = { share_status: 1, share_type: ShareType.screen };
 const OFFERED = { hasReceivedMedia: async () => false };
 const STARTED = { hasReceivedMedia: async () => true };
 
-/** Columns: the member's record, what the client receives before and after the outage, and how it has reconnected. */
-test.each<
-  [string, object, { before?: object; after?: object; isPresent?: boolean; hasRejoined?: boolean }, number]
->([
-  ['audio that was never offered', AUDIO, { before: STARTED }, 1],
-  ['audio that never starts', AUDIO, { before: STARTED, after: OFFERED }, 1],
-  ['a camera that never starts', CAMERA, { before: STARTED, after: OFFERED }, 1],
-  ['a share that never starts', SHARE, { before: STARTED, after: OFFERED }, 1],
-  ['nothing', { ...AUDIO, ...CAMERA, ...SHARE }, { before: STARTED, after: STARTED }, 0],
-  ['audio that was missing after the join as well', AUDIO, {}, 0],
-  ['audio although the client has rejoined', AUDIO, { before: STARTED, hasRejoined: true }, 0],
-  ['audio and video of a member who has both off', {}, { before: OFFERED, after: OFFERED }, 0],
-  ['audio of a phone', { ...AUDIO, mem_device_type: phone }, { before: STARTED }, 0],
-  ['audio of a member who is not in the media room', AUDIO, { before: STARTED, isPresent: false }, 0],
+/** Columns: the member's record, what the client receives after the outage, and how it has reconnected. */
+test.each<[string, object, { after?: object; isPresent?: boolean; hasRejoined?: boolean }, number]>([
+  ['audio that was never offered', AUDIO, {}, 1],
+  ['audio that never starts', AUDIO, { after: OFFERED }, 1],
+  ['a camera that never starts', CAMERA, { after: OFFERED }, 1],
+  ['a share that never starts', SHARE, { after: OFFERED }, 1],
+  ['nothing', { ...AUDIO, ...CAMERA, ...SHARE }, { after: STARTED }, 0],
+  ['audio although the client has rejoined', AUDIO, { hasRejoined: true }, 0],
+  ['audio and video of a member who has both off', {}, { after: OFFERED }, 0],
+  ['audio of a phone', { ...AUDIO, mem_device_type: phone }, {}, 0],
+  ['audio of a member who is not in the media room', AUDIO, { isPresent: false }, 0],
 ])('after an outage without %s, rejoins only if that can help', async (_, record, given, rejoinCount) => {
-  const { before, after, isPresent = true, hasRejoined = false } = given;
+  const { after, isPresent = true, hasRejoined = false } = given;
   const time = new TestTime();
   const meeting = aMeeting();
   const { engine, cameraViews, shareViews, getMember } = meeting.roomClient;
@@ -45,14 +42,27 @@ test.each<
       (stream as Signal<unknown>).value = consumer;
   };
   meeting.members.add([{ memid: 'li', mem_device_type: application, ...record }]);
-  receive(before);
+  receive(STARTED);
   recoverMissingMedia(meeting);
-  await time.advance(13_000);
+  await time.advance(15_000);
   receive(after);
   engine.events.emit('reconnected', { hasRejoined });
-  await time.advance(12_999);
+  await time.advance(14_000);
   expect(rejoin).not.toHaveBeenCalled();
-  await time.advance(1);
+  await time.advance(1000);
   expect(rejoin).toHaveBeenCalledTimes(rejoinCount);
-  meeting.leaveMeeting();
+
+  // rejoins for the same stream only if it has arrived meanwhile
+  const rejoinsAfterOutage = async () => {
+    rejoin.mockClear();
+    engine.events.emit('reconnected', { hasRejoined: false });
+    await time.advance(30_000);
+    return rejoin.mock.calls.length;
+  };
+  if (!rejoinCount) return;
+  expect(await rejoinsAfterOutage()).toBe(0);
+  receive(STARTED);
+  await time.advance(10_000);
+  receive(after);
+  expect(await rejoinsAfterOutage()).toBe(1);
 });

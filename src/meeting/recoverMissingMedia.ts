@@ -1,5 +1,4 @@
 import { DeviceType } from '../api/records/member';
-import { Attempts } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { logger } from '../core/log';
 import type { Meeting } from './Meeting';
@@ -7,10 +6,8 @@ import type { Member } from './Member';
 
 const log = logger('Meeting');
 
-/** How long member records and media may take to recover after a reconnect. */
-const RECOVERY_MS = 10_000;
-/** Audio and video that a member has just switched on arrive within this time. */
-const START_MS = 3000;
+/** A stream that two checks in a row don't find is missing. One that has just been switched on arrives earlier. */
+const CHECK_INTERVAL_MS = 10_000;
 
 /**
  * Rejoins the media room if audio, a camera or a share is missing after an outage. The SFU offers each stream once, and
@@ -40,22 +37,25 @@ export function recoverMissingMedia({ members, share, roomClient, signal }: Meet
     return expected.filter((_, i) => !hasStarted[i]);
   };
 
-  /** Streams that were missing after a join as well. Example: a member's client says that a missing camera is on. */
-  let unavailable: Awaited<ReturnType<typeof findMissing>> = [];
-  const check = async (hasJoined: boolean, abortSignal: AbortSignal) => {
-    if (!(await clock.sleep(RECOVERY_MS, abortSignal))) return;
-    const suspects = await findMissing();
-    if (!(await clock.sleep(START_MS, abortSignal))) return;
-    const missing = (await findMissing()).filter((stream) => suspects.includes(stream));
-    if (abortSignal.aborted || engine.connectionState.value !== 'connected') return;
-    if (hasJoined) {
-      unavailable = missing;
-    } else if (missing.some((stream) => !unavailable.includes(stream))) {
-      log.warning('audio or video of other members is missing, rejoining the media room');
-      engine.rejoin();
-    }
+  /** The client has reconnected without rejoining, so the SFU doesn't repeat its offers. */
+  let mayHaveLostOffers = false;
+  let missing: Awaited<ReturnType<typeof findMissing>> = [];
+  /** Streams that a rejoin hasn't restored. Example: a member's client says that a missing camera is on. */
+  let unavailable: typeof missing = [];
+  const check = async () => {
+    const before = missing;
+    missing = await findMissing();
+    unavailable = unavailable.filter((stream) => missing.includes(stream));
+    const isLost = missing.some((stream) => before.includes(stream) && !unavailable.includes(stream));
+    if (!isLost || !mayHaveLostOffers || engine.connectionState.value !== 'connected') return;
+    log.warning('audio or video of other members is missing, rejoining the media room');
+    unavailable = missing;
+    engine.rejoin();
   };
-  const checks = new Attempts(signal);
-  void check(true, checks.next());
-  engine.events.on('reconnected', ({ hasRejoined }) => void check(hasRejoined, checks.next()), signal);
+  clock.every(CHECK_INTERVAL_MS, check, signal);
+  const onReconnected = ({ hasRejoined }: { hasRejoined: boolean }) => {
+    mayHaveLostOffers = !hasRejoined;
+    missing = [];
+  };
+  engine.events.on('reconnected', onReconnected, signal);
 }

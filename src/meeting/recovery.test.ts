@@ -323,7 +323,7 @@ test('after an outage, replaces the push socket, shows lost devices and recovers
   engine.events.emit('reconnected', { hasRejoined: false });
   await time.advance(100);
   expect([replaceSocket.mock.calls.length, notices]).toEqual([1, ['摄像头已关闭，请重新打开']]);
-  await time.advance(15_000);
+  await time.advance(20_000);
   expect(rejoin).toHaveBeenCalledTimes(1);
 });
 

@@ -18,6 +18,7 @@ export class Consumer extends Closable {
   readonly peerId;
   readonly appData;
   readonly track;
+  #hasReceivedMedia = false;
 
   constructor(
     { id, peerId, appData }: OfferedStream,
@@ -42,8 +43,12 @@ export class Consumer extends Closable {
    * change, and Chromium 91 never mutes audio.
    */
   async hasReceivedMedia() {
+    if (this.#hasReceivedMedia) return true;
     const stats: { type: string; bytesReceived?: number }[] = [...(await this.receiver.getStats()).values()];
-    return stats.some(({ type, bytesReceived = 0 }) => type === 'inbound-rtp' && bytesReceived > 0);
+    this.#hasReceivedMedia = stats.some(
+      ({ type, bytesReceived = 0 }) => type === 'inbound-rtp' && bytesReceived > 0,
+    );
+    return this.#hasReceivedMedia;
   }
 
   protected release() {
