@@ -104,7 +104,7 @@ test('plays a recording with a remote control, and removes its cookie when the s
   await expect.poll(() => focused(page)).toMatch(/^产品需求评审/);
   await keys(page, 'Enter');
   await expect.poll(() => focused(page)).toMatch(/^音频/);
-  expect(await mediaCookies()).toHaveLength(1);
+  expect(await mediaCookies()).toEqual([]);
   const reply = page.waitForResponse(/\/stm\/v1\/.*mp4/);
   await keys(page, 'ArrowDown', 'ArrowDown', 'Enter');
   expect((await reply).status()).toBe(206);
