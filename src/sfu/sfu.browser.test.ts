@@ -206,6 +206,16 @@ test('reuses the media sections of closed producers', async () => {
   expect(Math.max(...sections())).toBeLessThan(6);
 });
 
+test('sends the same header extensions after the first track was replaced', async () => {
+  const { sending } = await join('zhang');
+  const produced = vi.fn(sending.onProduce!);
+  sending.onProduce = produced;
+  for (let round = 0; round < 2; round++) (await sending.produce(await microphone())).close();
+  const [first, second] = produced.mock.calls.map(([{ rtpParameters }]) => rtpParameters.headerExtensions);
+  expect(first!.map(({ uri }) => uri)).toContain('urn:ietf:params:rtp-hdrext:ssrc-audio-level');
+  expect(second).toEqual(first);
+});
+
 test('stops the track of a rejected producer, and can still send others', async () => {
   const [zhang, li] = await Promise.all([join('zhang'), join('li')]);
   const { sending } = zhang;

@@ -95,11 +95,14 @@ export class RemoteSdp {
     });
   }
 
-  /** Closes a section. The first one only becomes inactive, because all others use its connection. */
+  /**
+   * Closes a section. The first one only becomes inactive, because all others use its connection. It keeps its header
+   * extensions, because Chromium offers no others for new tracks of the same kind.
+   */
   without(mid: string) {
     const index = this.sections.findIndex((section) => section.mid === mid);
     if (index < 0) throw new Error(`no media section found with mid "${mid}"`);
-    const { type, protocol, port, payloads, rtp, fmtp } = this.sections[index]!;
+    const { type, protocol, port, payloads, rtp, fmtp, ext } = this.sections[index]!;
     return this.#replace(index, {
       ...emptySection(type, mid, protocol),
       port: index === 0 ? port : 0,
@@ -107,6 +110,7 @@ export class RemoteSdp {
       payloads,
       rtp,
       fmtp,
+      ext,
       rtcpMux: 'rtcp-mux',
       rtcpRsize: 'rtcp-rsize',
     });
