@@ -5,7 +5,7 @@ import type { Setting } from './Setting';
 import { userDefault } from './UserDefault';
 
 /** A meeting that the user has joined on this device. */
-interface MeetingHistoryModel {
+export interface MeetingHistoryModel {
   /** The formatted number. */
   meetingid: string;
   /** The time of joining, in microseconds since 1970. */

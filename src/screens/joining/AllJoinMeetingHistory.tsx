@@ -1,11 +1,25 @@
-import { getMeetingHistory, removeAllMeetingHistory } from '../../core/localLists';
+import { useCallback, useState } from 'preact/hooks';
+import { getMeetingHistory, type MeetingHistoryModel, removeAllMeetingHistory } from '../../core/localLists';
 import type { Page } from '../../core/navigation';
-import { RowSection } from '../../ui/rows/OneRowItem';
+import { SectionList } from '../../ui/lists/SectionList';
+import { OneRowItem } from '../../ui/rows/OneRowItem';
 import { MyOnlyTextButton } from '../../ui/small/buttons';
 import styles from './AllJoinMeetingHistory.module.css';
 
 /** Lists the meetings that were joined on this device, to select a number. */
 export default function AllJoinMeetingHistory({ page }: { page: Page<'/MeetingJoinHistory'> }) {
+  const [sections] = useState(() => [{ items: getMeetingHistory() }]);
+  const row = useCallback(
+    ({ meetingid, theme }: MeetingHistoryModel) => (
+      <OneRowItem
+        title={meetingid}
+        rightTitle={theme}
+        checked={false}
+        onPressed={() => page.close(meetingid)}
+      />
+    ),
+    [page],
+  );
   const clear = () => {
     removeAllMeetingHistory();
     page.close(true);
@@ -25,14 +39,7 @@ export default function AllJoinMeetingHistory({ page }: { page: Page<'/MeetingJo
         <span>会议主题</span>
       </p>
       <div class={styles.list}>
-        <RowSection
-          rows={getMeetingHistory().map(({ meetingid, theme }) => ({
-            title: meetingid,
-            rightTitle: theme,
-            checked: false,
-            onPressed: () => page.close(meetingid),
-          }))}
-        />
+        <SectionList sections={sections} keyOf={({ meetingid }) => meetingid} rowHeight={44} row={row} />
       </div>
     </div>
   );
