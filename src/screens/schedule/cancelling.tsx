@@ -10,6 +10,7 @@ import { removeFromCalendar } from '../../platform/calendar';
 import { Alert, openAlert } from '../../ui/overlays/Alert';
 import { showAlert } from '../../ui/overlays/alerts';
 import { whileBusy } from '../../ui/overlays/busy';
+import { topPageSignal } from '../../ui/overlays/Layers';
 import { showNotice } from '../../ui/overlays/notice';
 import { loadLatest, NOT_FOUND, showOwnChange } from './latest';
 import { timesOf } from './times';
@@ -54,31 +55,34 @@ export async function deleteOrderMeeting(order: OrderModel): Promise<boolean> {
   const day = times ? `${formatyueri(times.start)}的` : '';
   const content = `确定删除${day}“${themeOrNumber(order)}”？`;
   const question = { title: '提示', content, confirm: '删除', cancel: '取消' };
-  return Boolean(await showAlert(question)) && deleteOrder(order, false);
+  return Boolean(await showAlert(question, topPageSignal())) && deleteOrder(order, false);
 }
 
 /** Asks for confirmation and cancels a whole series. Returns whether it was cancelled. */
 export async function deleteCycleMeeting(order: OrderModel): Promise<boolean> {
   const title = '取消本轮周期会议';
   const content = '“取消本轮周期会议”后将取消全部本轮周期会议';
-  return (
-    Boolean(await showAlert({ title, content, confirm: title, cancel: '暂不' })) && deleteOrder(order, true)
-  );
+  const question = { title, content, confirm: title, cancel: '暂不' };
+  return Boolean(await showAlert(question, topPageSignal())) && deleteOrder(order, true);
 }
 
 /** Asks whether to cancel a meeting or its whole series. Returns whether one of them was cancelled. */
 export async function deleteOneOrAll(order: OrderModel): Promise<boolean> {
   const content = '“取消会议”仅取消本场会议';
-  const choice = await openAlert<'one' | 'all'>({ content }, (close) => (
-    <Alert
-      title="取消会议"
-      content={content}
-      buttons={[
-        { text: '取消会议', press: () => close('one') },
-        { text: '取消本轮周期会议', press: () => close('all') },
-        { text: '暂不', press: () => close(), main: true },
-      ]}
-    />
-  ));
+  const choice = await openAlert<'one' | 'all'>(
+    { content },
+    (close) => (
+      <Alert
+        title="取消会议"
+        content={content}
+        buttons={[
+          { text: '取消会议', press: () => close('one') },
+          { text: '取消本轮周期会议', press: () => close('all') },
+          { text: '暂不', press: () => close(), main: true },
+        ]}
+      />
+    ),
+    topPageSignal(),
+  );
   return choice !== undefined && deleteOrder(order, choice === 'all');
 }
