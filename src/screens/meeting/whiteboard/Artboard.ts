@@ -1,6 +1,7 @@
 import { signal } from '@preact/signals';
 import { clock } from '../../../core/clock';
 import { formatToDigital } from '../../../core/dates';
+import { logger } from '../../../core/log';
 import { systemInfoModel } from '../../../core/SystemTool';
 import type { Meeting } from '../../../meeting/Meeting';
 import { saveToGallery } from '../../../platform/files';
@@ -16,6 +17,8 @@ import {
   type ToolPenWidth,
   ToolSetting,
 } from './choices';
+
+const log = logger('whiteboard');
 
 /** From this API level on, the host app shows its own toolbar over a whiteboard. */
 const HOST_TOOLBAR_API_LEVEL = 27;
@@ -43,7 +46,7 @@ export abstract class Artboard {
     this.page = new BoardPage(abortSignal);
     const { events } = this.page;
     events.on('ready', () => this.sendToPage(), abortSignal);
-    events.on('failed', () => void showNotice('白板加载失败', 'fail'), abortSignal);
+    events.on('failed', () => log.warning('the whiteboard page has not loaded'), abortSignal);
     events.on('message', (text) => void this.relay(text), abortSignal);
     meeting.events.on('WhiteboardChange', (text) => this.receive(text), abortSignal);
   }

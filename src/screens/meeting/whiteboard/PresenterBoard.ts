@@ -3,6 +3,7 @@ import { onAbort, whileTrue } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
 import type { Page } from '../../../core/navigation';
 import type { Meeting } from '../../../meeting/Meeting';
+import { showNotice } from '../../../ui/overlays/notice';
 import { confirmStop, confirmTakeOver } from '../share/gotoShare';
 import { Artboard } from './Artboard';
 import { authorsOf, openedBy } from './authorsOf';
@@ -44,7 +45,11 @@ export class PresenterBoard extends Artboard {
       return true;
     };
     onAbort(this.abortSignal, () => void meeting.share.stopSharing());
-    this.page.events.on('failed', () => opened.close(), this.abortSignal);
+    const fail = () => {
+      void showNotice('白板加载失败', 'fail');
+      opened.close();
+    };
+    this.page.events.on('failed', fail, this.abortSignal);
     const boardCapture = new BoardCapture(this.page, this.abortSignal);
     boardCapture.events.on('started', () => void this.#share(boardCapture));
     boardCapture.events.on('interrupted', () => meeting.tell('共享已中断，请重新共享', 'fail'));

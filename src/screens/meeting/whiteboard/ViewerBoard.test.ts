@@ -1,8 +1,29 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
+import { clock } from '../../../core/clock';
 import { failed, ok } from '../../../core/result';
+import { TestTime } from '../../../core/TestTime';
 import { aMeeting } from '../../../meeting/testing';
 import type { InRoomController } from '../room/InRoomController';
 import { ViewerBoard } from './ViewerBoard';
+
+afterEach(() => clock.use());
+
+/** Creates the board of a viewer over the share of another member. */
+const openBoard = (meeting = aMeeting()) =>
+  new ViewerBoard({ meeting } as InRoomController, { memid: 'li' } as never, new AbortController().signal);
+
+test('reloads the page if it has not loaded, but not if it was only slow', async () => {
+  const time = new TestTime();
+  const { page } = openBoard();
+  const reloadsWith = async (later: 'failed' | 'ready') => {
+    page.events.emit('failed');
+    page.state.value = later;
+    await time.advance(10_000);
+    return page.frameKey.value;
+  };
+  expect(await reloadsWith('failed')).toBe(1);
+  expect(await reloadsWith('ready')).toBe(1);
+});
 
 test('if the service rejects drawings, removes them when the user pauses, and shows one notice', async () => {
   const meeting = aMeeting();
@@ -11,8 +32,7 @@ test('if the service rejects drawings, removes them when the user pauses, and sh
   let isRejected = true;
   meeting.share.spectatorEditorAnnotation = async () =>
     isRejected ? failed({ result: '1', msg: '没有权限' }) : ok(undefined as never);
-  const sharer = { memid: 'li' } as never;
-  const board = new ViewerBoard({ meeting } as InRoomController, sharer, new AbortController().signal);
+  const board = openBoard(meeting);
   const tell = async (...operations: string[]) => {
     for (const operation of operations) board.page.events.emit('message', JSON.stringify({ operation }));
     await new Promise((done) => setTimeout(done));

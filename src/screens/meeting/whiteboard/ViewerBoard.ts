@@ -1,7 +1,10 @@
 import { abortWhen, onAbort } from '../../../core/abortSignals';
+import { clock } from '../../../core/clock';
 import type { Member } from '../../../meeting/Member';
 import type { InRoomController } from '../room/InRoomController';
 import { Artboard } from './Artboard';
+
+const RETRY_DELAY_MS = 10_000;
 
 /** The transparent whiteboard over another member's share. Drawings are sent to the sharer. */
 export class ViewerBoard extends Artboard {
@@ -11,6 +14,12 @@ export class ViewerBoard extends Artboard {
     abortSignal: AbortSignal,
   ) {
     super(controller.meeting, abortSignal);
+    const { page } = this;
+    const retry = () => {
+      // a slow page may be ready by now
+      if (page.state.value === 'failed') page.reload();
+    };
+    page.events.on('failed', () => clock.after(RETRY_DELAY_MS, retry, abortSignal), abortSignal);
   }
 
   /**

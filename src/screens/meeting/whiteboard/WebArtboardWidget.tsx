@@ -34,8 +34,12 @@ export function WebArtboardWidget({ board, size }: Props) {
       class={styles.board}
       style={{ background: presenterBoard && bgColors[presenterBoard.bgColor.value].colour }}
     >
-      {board.showsToolbar.value && page.state.value !== 'failed' && (
-        <div class={styles.tools} data-faint={page.isWriting.value}>
+      {board.showsToolbar.value && (
+        <div
+          class={styles.tools}
+          data-faint={page.isWriting.value}
+          data-hidden={!presenterBoard && page.state.value !== 'ready'}
+        >
           <ShareToolWidget board={board} />
           <MyOnlyIconButton
             icon={X}
