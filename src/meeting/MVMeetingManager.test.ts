@@ -13,11 +13,14 @@ let time: TestTime;
 let requested: string[];
 /** The time until the service responds to a join request. */
 let responseMs: number;
+/** Further fields of the meeting in the response. */
+let rules: object;
 
 beforeEach(() => {
   AppConfig.api = 'http://localhost';
   time = new TestTime();
   requested = [];
+  rules = {};
   // without a sign-in, no push channel is opened
   userDefault.sessionid.value = undefined;
   vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => [], addEventListener() {} } });
@@ -27,7 +30,7 @@ beforeEach(() => {
     requested.push(confid);
     await clock.sleep(responseMs);
     const join_param = { join_type: JoinType.waitingRoom };
-    const reply = success({ conf: { uuid: confid }, mem: SELF, join_param });
+    const reply = success({ conf: { uuid: confid, ...rules }, mem: SELF, join_param });
     return { status: 200, text: async () => JSON.stringify(reply) };
   });
 });
@@ -53,6 +56,16 @@ test('after a cancelled join, sends the next one once the service has had time t
   expect(requested).toEqual(['1']);
   await time.advance(30_000);
   expect([requested, meetingManager.current.value?.uuid]).toEqual([['1', '3'], '3']);
+});
+
+test('leaves if the response says that the user has to wait for the host', async () => {
+  responseMs = 0;
+  rules = { creator: '9', settings: { is_allow_join_before_host: 0 } };
+  const notify = vi.spyOn(webSocketManager, 'sendJoinMessage');
+  join('1');
+  await time.advance(1000);
+  expect(meetingManager.current.value).toBeUndefined();
+  expect(notify).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ touuid: '1', minfo: 'leave' }));
 });
 
 test('repeats the join of another meeting if the user has joined a room of the current one meanwhile', async () => {

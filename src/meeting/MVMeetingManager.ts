@@ -92,6 +92,8 @@ class MVMeetingManager {
     const isStale = clock.now() - sentAt > MAX_REPLY_AGE_MS || (this.current.value?.joinedAt ?? 0) > sentAt;
     if (reply?.ok && isStale) return this.#join(send, media, abortSignal);
     if (reply?.ok && awaitsHost(reply.value)) {
+      // otherwise the service would list the user as a member until it notices that they are missing
+      sendPresence(reply.value, 'leave');
       const data = CreateMeetSucModel.write(reply.value);
       return failed({ result: String(ResultCode.hostIsAway), msg: '主持人未加入会议', data });
     }
