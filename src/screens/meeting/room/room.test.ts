@@ -153,7 +153,7 @@ test('if the host keeps asking, the next question appears 3 s after the last ans
 });
 
 test.each([
-  ['a member who joins before the host', {}, ['会议即将开始']],
+  ['a member who joins before the host', { group: { state: 2 } }, ['会议即将开始']],
   ['not one who returns while the host is in a group', { group: { state: 3 } }, []],
   ['not one who joins a group', { conf_type: 5 }, []],
 ])('asks to wait for the host: %s', (_, info, expected) => {

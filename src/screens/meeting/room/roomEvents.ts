@@ -1,5 +1,6 @@
 import { computed, type ReadonlySignal } from '@preact/signals';
 import { announcesHost } from '../../../api/records/entry';
+import { GroupState } from '../../../api/records/meeting';
 import { Role } from '../../../api/records/member';
 import { abortWhen, onAbort, whileTrue } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
@@ -60,8 +61,9 @@ export function handleRoomEvents(controller: InRoomController) {
   onAbort(abortSignal, stop);
   const { isMainMeeting, group } = meeting.groups;
   const hasHost = computed(() => meeting.members.hostMember.value !== undefined);
-  // a host who has created groups may be in one of them
-  const hasBegun = !isMainMeeting.value || Boolean(group.value.state);
+  const { state } = group.value;
+  // a host who has started groups may still be in one of them
+  const hasBegun = !isMainMeeting.value || state === GroupState.running || state === GroupState.ended;
   if (!hasBegun && announcesHost(meeting.settings.value))
     void showAlert(HOST_IS_AWAY, abortWhen(hasHost, abortSignal));
 }
