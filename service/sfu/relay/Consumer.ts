@@ -41,9 +41,9 @@ export class Consumer {
   }
 
   preferLayer(layer: number) {
-    const isHigher = layer > this.options.layer;
+    if (layer === this.options.layer) return;
     this.options.layer = layer;
-    if (isHigher) this.requestKeyFrame();
+    this.requestKeyFrame();
   }
 
   forward(packet: MediaPacket) {
@@ -84,12 +84,14 @@ export class Consumer {
     this.producer.consumers.delete(this);
   }
 
-  /** Switches to a higher layer only at a key frame, and to a lower one at any frame. */
+  /**
+   * Switches to another layer only at a key frame. Chromium 91 can't always decode a lower layer that begins at another
+   * frame.
+   */
   #isForwarded({ payload, position }: MediaPacket): boolean {
     if (this.producer.paused) return false;
     if (!position) return payload.length > 0;
-    const { layer } = this.options;
-    if (position.startsKeyFrame || (position.startsFrame && layer < this.#layer)) this.#layer = layer;
+    if (position.startsKeyFrame) this.#layer = this.options.layer;
     return position.spatial <= this.#layer;
   }
 

@@ -1,7 +1,6 @@
 /** The position of a packet in the layers of a VP9 frame. */
 export interface LayerPosition {
   spatial: number;
-  startsFrame: boolean;
   startsKeyFrame: boolean;
   endsLayer: boolean;
 }
@@ -12,6 +11,6 @@ export function layerPosition(payload: Buffer): LayerPosition {
   const has = (flag: number) => (flags & flag) !== 0;
   const layersAt = has(0x80) ? (pictureId & 0x80 ? 3 : 2) : 1;
   const spatial = has(0x20) ? ((payload[layersAt] ?? 0) >> 1) & 7 : 0;
-  const startsFrame = has(0x08) && spatial === 0;
-  return { spatial, startsFrame, startsKeyFrame: startsFrame && !has(0x40), endsLayer: has(0x04) };
+  const startsKeyFrame = has(0x08) && spatial === 0 && !has(0x40);
+  return { spatial, startsKeyFrame, endsLayer: has(0x04) };
 }
