@@ -56,7 +56,9 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
   }, [position, height, stops.value]);
 
   const choose = (next: number, isByKey = false) => next !== index && onChange(next, isByKey);
-  const onStop = () => {
+  // Renewed with each rendering, because another wheel may have changed the value while this one was turning.
+  const onStop = useRef(() => {});
+  onStop.current = () => {
     if (!wheel.current) return;
     const at = Math.round(scrolled.current / height);
     choose(Math.min(at, shown.length - 1) % items.length);
@@ -69,7 +71,7 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
     stopTimer.current = () => timer.abort();
     const stop = () => {
       timer.abort();
-      onStop();
+      onStop.current();
     };
     clock.after(STOPPED_AFTER_MS, stop, timer.signal);
     // If the user presses 确定 while the wheel is turning, the item in the middle counts.

@@ -1,6 +1,6 @@
 import { signal } from '@preact/signals';
 import { type ComponentChild, render } from 'preact';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { clock } from '../../core/clock';
 import { DeviceClass, deviceClass, watchScreen } from '../../core/screen';
@@ -69,14 +69,18 @@ test('chooses the start of a meeting by arrow keys', async () => {
   expect(await start).toEqual(new Date(2026, 2, 31, 23, 30));
 });
 
-test('确定 returns the item in the middle of a wheel that is still turning', async () => {
+test('确定 returns the items in the middle of wheels that are still turning', async () => {
   new TestTime();
-  const duration = showTvTimePick(30);
-  const minutes = await vi.waitUntil(() => root.querySelector('[role=spinbutton][aria-label=分]'));
-  minutes.scrollTop = (minutes.scrollTop / 30) * 45;
-  await new Promise((scrolled) => minutes.addEventListener('scroll', scrolled, { once: true }));
+  const duration = showTvTimePick(90);
+  await expect.poll(shown).toBe('1 30');
+  const turned = [2, 45].map((next, at) => {
+    const wheel = root.querySelectorAll('[role=spinbutton]')[at] as Element;
+    wheel.scrollTop *= next / [1, 30][at]!;
+    return new Promise((scrolled) => wheel.addEventListener('scroll', scrolled, { once: true }));
+  });
+  await Promise.all(turned);
   await userEvent.click([...root.querySelectorAll('button')].find((one) => one.textContent === '确定')!);
-  expect(await duration).toBe(45);
+  expect(await duration).toBe(2 * 60 + 45);
 });
 
 test('a duration is at least 1 minute, and the left key leads to 取消', async () => {
