@@ -150,12 +150,19 @@ const handle =
     return context.json({ result: 0, msg: '操作成功', ...(isSparse ? withoutEmptyFields(reply) : reply) });
   };
 
-function respondWithError(error: Error, { json }: Context) {
-  if (error instanceof Refusal) return json({ result: error.result, msg: error.message, data: error.data });
-  if (error instanceof NotSignedIn) return json({ result: 401, msg: '请先登录' }, 401);
-  console.error(error);
-  return json({ result: 500, msg: '服务器内部错误' }, 500);
-}
+const ASSUMED_CODES: number[] = [ResultCode.denied, ResultCode.removed];
+
+const respondWithError =
+  (server: MeetingServer) =>
+  (error: Error, { json }: Context) => {
+    if (error instanceof Refusal) {
+      const isOther = server.variants.has('otherCodes') && ASSUMED_CODES.includes(error.result);
+      return json({ result: error.result + (isOther ? 1000 : 0), msg: error.message, data: error.data });
+    }
+    if (error instanceof NotSignedIn) return json({ result: 401, msg: '请先登录' }, 401);
+    console.error(error);
+    return json({ result: 500, msg: '服务器内部错误' }, 500);
+  };
 
 /** Closes the connection, because the rest of the body isn't read. */
 const respondTooLong = ({ json }: Context) =>
@@ -170,6 +177,6 @@ export function createRouter(server: MeetingServer, routes: Route[]): Hono {
   app.use('/dev/*', checkOrigin);
   app.use(sendTestResponse(server));
   for (const route of routes) app.on(route.method, route.path, handle(server, route));
-  app.onError(respondWithError);
+  app.onError(respondWithError(server));
   return app;
 }

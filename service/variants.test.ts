@@ -321,6 +321,11 @@ const checks: Record<Variant, [() => Promise<unknown>, normal: unknown, changed:
     true,
     false,
   ],
+  otherCodes: [
+    async () => (await li.act('PUT kickout', { persistent: 0, mems: mems(zhang) })).result,
+    303403,
+    304403,
+  ],
   sparseRecords: [async () => (await zhang.members())[0]?.left_time, 0, undefined],
 };
 

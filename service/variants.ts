@@ -37,6 +37,7 @@ export const variantDescriptions = {
   reusedReserveId: 'If the next meeting of a series is cancelled, the following one gets its "reserve_id".',
   newReserveId: 'A scheduled meeting gets a new "reserve_id" with each change.',
   noStartTime: 'The error "the host isn\'t in the meeting" has a meeting without "start_time".',
+  otherCodes: 'Users who are no longer members, or were removed, get other result codes.',
   sparseRecords: 'Records lack the fields that are 0 or empty.',
 };
 export type Variant = keyof typeof variantDescriptions;

@@ -43,15 +43,14 @@ export function membershipByError(error: HttpErrorModel): 'missing' | 'removed' 
 /** Whether the error is final, so that another request would also be rejected. */
 export const endsMembership = (error: HttpErrorModel) => /over|removed/.test(membershipByError(error) ?? '');
 
-/**
- * Loads the member list of a room. Returns `undefined` if there was no response, or one that says nothing about the
- * user.
- */
+/** Loads the member list of a room. Returns `undefined` if there was no response. */
 async function fetchMembership(meeting: Meeting, room = meeting.uuid): Promise<Membership | undefined> {
   const { selfMember, meetingSession, signal } = meeting;
   const request = () => withTimeout(LIST_TIMEOUT_MS, signal, httpGetAllMemberData(room));
   const list = await withRetry(signal, RECONNECT_TIMEOUT_MS, request);
-  if (!list?.ok) return list && membershipByError(list.error);
+  if (!list || (!list.ok && isRetryable(list.error))) return undefined;
+  // only members get the list, whatever code the service has for others
+  if (!list.ok) return membershipByError(list.error) ?? 'missing';
   const membership = membershipIn(list.value.memlist ?? [], selfMember.memid);
   if (membership === 'waiting') meetingSession.listsWaitingUser = true;
   return membership;

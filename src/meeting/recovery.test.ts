@@ -45,6 +45,7 @@ test.each<[string, 'inMeeting' | 'waitingRoom', object, object]>([
   ['was moved to the waiting room', 'inMeeting', USER_WAITS, WAITING],
   ['was removed', 'inMeeting', USER_MISSING, overStage('网络原因，已断开会议')],
   ['is no longer a member', 'inMeeting', NOT_A_MEMBER, overStage('网络原因，已断开会议')],
+  ['gets an unknown error', 'inMeeting', { result: 1001 }, overStage('网络原因，已断开会议')],
   ['was removed and may not return', 'inMeeting', REMOVED, overStage('主持人将您移出会议')],
   ['was in a meeting that is over', 'inMeeting', MEETING_OVER, overStage('会议已结束')],
   ['gets no list from a busy service', 'inMeeting', BUSY, IN_MEETING],

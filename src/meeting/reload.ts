@@ -6,7 +6,7 @@ import { type MemberList, MemType } from '../api/records/member';
 import { clock } from '../core/clock';
 import { type JoinError, requestError } from './joinErrors';
 import type { Meeting } from './Meeting';
-import { type Membership, membershipByError, membershipIn, syncMembership } from './membership';
+import { type Membership, membershipIn, syncMembership } from './membership';
 import { followPhoneCameras } from './phoneCameras';
 import type { Sequence } from './push/Inbox';
 import { LIST_TIMEOUT_MS, RETRY_DELAY_MS, randomDelay, withTimeout } from './retry';
@@ -88,7 +88,7 @@ async function load<T extends CreateMeetModel | MemberList>(
       const mayRetry = !reply.ok && isRetryable(reply.error) && clock.elapsed() < end;
       if (!reply.ok && !mayRetry) return requestError(reply.error, failureText);
     }
-    const isElsewhere = reply.ok || membershipByError(reply.error);
+    const isElsewhere = reply.ok || !isRetryable(reply.error);
     if (isElsewhere && (await syncMembership(meeting)) === 'gone') return undefined;
     if (!(await clock.sleep(RETRY_DELAY_MS, latest))) return undefined;
   }
