@@ -86,7 +86,6 @@ export class Engine {
     if (!hasJoined) return giveUp();
     this.connectionState.value = 'connected';
     void executeInBackground(this.signal);
-    if (this.#transports.sending) void this.devices.setLoudSpeakerStatus(true);
   }
 
   /** Joins the same room again although the connection seems to work. */

@@ -3,7 +3,7 @@ import type { CreateMeetModel } from '../api/records/meeting';
 import type { ChatDataModel } from '../api/records/member';
 import { queue } from '../core/queue';
 import { userDefault } from '../core/UserDefault';
-import type { MediaDevices } from '../media/MediaDevices';
+import type { AudioDeviceType, MediaDevices } from '../media/MediaDevices';
 import type { RoomClientRepository } from '../media/RoomClientRepository';
 import { Draft } from './Draft';
 import type { Invitee, RoomCall } from './Invitations';
@@ -78,8 +78,8 @@ export class MeetingSession {
   timeoutWarning?: 'given' | 'seen';
   /** The camera that the user has chosen. */
   camera?: Pick<MediaDevices, 'isFrontCamera' | 'chosenCamera'>;
-  /** The id of the audio output that the user has chosen, at first in their settings. */
-  audioOutput = userDefault.joinMeetSpeakerOpen.value ? 'speaker' : 'earpiece';
+  /** The audio output of the current room, or before the first one that of the user's settings. */
+  audioOutputType: AudioDeviceType = userDefault.joinMeetSpeakerOpen.value ? 'speaker' : 'receiver';
 
   constructor(createRoomClient: () => RoomClientRepository, previous?: MeetingSession) {
     this.switcher = new RoomSwitcher(this, createRoomClient);

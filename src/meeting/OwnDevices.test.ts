@@ -1,30 +1,29 @@
+import { signal } from '@preact/signals';
 import { expect, test } from 'vitest';
-import type { MeetingSession } from './MeetingSession';
 import { aMeeting, fakeRoomClient } from './testing';
 
-test('in the next room, uses the audio output that the user has chosen', async () => {
-  let output = '';
-  const enterRoom = async (meetingSession?: MeetingSession) => {
+test('uses the audio output of the previous room again, but not the loudspeaker instead of a headset', async () => {
+  const audioOutputType = signal('speaker');
+  const setLoudSpeakerStatus = async (on: boolean) => {
+    audioOutputType.value = on ? 'speaker' : 'receiver';
+  };
+  const { meetingSession } = aMeeting();
+  const enterRoom = async () => {
     const roomClient = fakeRoomClient();
-    Object.assign(roomClient.engine.devices, {
-      async setLoudSpeakerStatus(on: boolean) {
-        output = on ? 'speaker' : 'earpiece';
-      },
-      async setAudioDeviceByDeviceId(deviceId: string) {
-        output = deviceId;
-      },
-    });
-    const meeting = aMeeting({}, roomClient, meetingSession);
-    output = 'speaker'; // as the media engine does
-    await meeting.own.keepAudioOutput();
-    return meeting;
+    Object.assign(roomClient.engine.devices, { audioOutputType, setLoudSpeakerStatus });
+    const room = aMeeting({}, roomClient, meetingSession);
+    await room.own.keepAudioOutput();
+    return room;
   };
 
-  const { own, meetingSession } = await enterRoom();
-  expect(output).toBe('earpiece');
-  for (const chosen of ['bluetooth', 'earpiece', 'speaker']) {
-    await own.selectAudioOutput(chosen);
-    await enterRoom(meetingSession);
-    expect(output).toBe(chosen);
+  let room = await enterRoom();
+  expect(audioOutputType.value).toBe('receiver');
+  for (const chosen of ['speaker', 'bluetooth', 'receiver']) {
+    audioOutputType.value = chosen;
+    room.close();
+    // the system may choose another one between two rooms
+    audioOutputType.value = chosen === 'speaker' ? 'receiver' : chosen;
+    room = await enterRoom();
+    expect(audioOutputType.value).toBe(chosen);
   }
 });

@@ -1,4 +1,5 @@
 import { computed } from '@preact/signals';
+import { onAbort } from '../core/abortSignals';
 import { failed } from '../core/result';
 import type { Outcome } from '../media/OwnMedia';
 import { waitFor } from '../media/waitFor';
@@ -60,24 +61,27 @@ export class OwnDevices {
     return this.#devices.videoInputs.value.length > 1 ? this.#own.switchToNextCamera() : failed('操作失败');
   }
 
-  switchSpeakerStatus(on: boolean) {
-    this.meeting.meetingSession.audioOutput = on ? 'speaker' : 'earpiece';
-    return this.#devices.setLoudSpeakerStatus(on);
-  }
+  switchSpeakerStatus = (on: boolean) => this.#devices.setLoudSpeakerStatus(on);
 
   /** Selects an output. For the system, earpiece and loudspeaker are one output, and a switch selects one of them. */
   async selectAudioOutput(deviceId: string) {
     const isBuiltIn = deviceId === 'earpiece' || deviceId === 'speaker';
-    this.meeting.meetingSession.audioOutput = deviceId;
     await this.#devices.setAudioDeviceByDeviceId(isBuiltIn ? 'speaker' : deviceId);
     if (isBuiltIn) await this.switchSpeakerStatus(deviceId === 'speaker');
   }
 
-  /** Uses the output of the previous room again. The media engine turns on the loudspeaker in each room. */
+  /** Uses the audio output of the previous room again, and remembers that of this room. */
   async keepAudioOutput() {
-    const { audioOutput } = this.meeting.meetingSession;
-    if (audioOutput === 'earpiece') await this.switchSpeakerStatus(false);
-    else if (audioOutput !== 'speaker') await this.selectAudioOutput(audioOutput);
+    const { meetingSession, signal } = this.meeting;
+    const { audioOutputType } = meetingSession;
+    // the system itself goes on using a headset
+    const isBuiltIn = audioOutputType === 'speaker' || audioOutputType === 'receiver';
+    if (isBuiltIn) await this.switchSpeakerStatus(audioOutputType === 'speaker');
+    if (signal.aborted) return;
+    const stop = this.audioOutputType.subscribe((type) => {
+      meetingSession.audioOutputType = type;
+    });
+    onAbort(signal, stop);
   }
 
   /** Tells the user which devices are on after a join, as soon as all that are starting are on. */

@@ -91,6 +91,7 @@ async function enterMediaRoom(meeting: Meeting, abortSignal: AbortSignal): Promi
   if (abortSignal.aborted) return undefined;
   const { connectionState, signalClient } = roomClient.engine;
   if (connectionState.value === 'disconnected') return mediaRoomError(signalClient.isRejected);
+  void meeting.own.keepAudioOutput();
   followEngine(meeting);
   return undefined;
 }

@@ -34,7 +34,12 @@ export function fakeRoomClient() {
       events: new Events(),
       signalClient: { events: new Events() },
       remote: { activeSpeakers: signal([]), peers: [] },
-      devices: { names: signal({}), keepCamera() {} },
+      devices: {
+        names: signal({}),
+        audioOutputType: signal('receiver'),
+        keepCamera() {},
+        async setLoudSpeakerStatus() {},
+      },
       leave() {},
       rejoin() {},
       changeDisplayName() {},

@@ -40,7 +40,6 @@ function openRoom({ args, signal }: Page<'/InMeeting'>) {
     signal,
     whileTrue(args.meeting.groups.isNeedSelectGroup, () => void selectGroup(controller)),
   );
-  void args.meeting.own.keepAudioOutput();
   return controller;
 }
 
