@@ -3,6 +3,7 @@ import type { ComponentChildren, TargetedTouchEvent } from 'preact';
 import { clock } from '../../core/clock';
 import { IgnoreEarlyTaps } from '../focus/IgnoreEarlyTaps';
 import { scrollerOf } from '../focus/scroller';
+import { followTouch } from '../moving/followTouch';
 import { Spinner } from '../small/Spinner';
 import styles from './PullToRefresh.module.css';
 
@@ -38,21 +39,10 @@ export function PullToRefresh({ onRefresh, children }: Props) {
     if (scrollerOf(currentTarget)?.scrollTop) return;
     const yOf = ([touch]: TouchList) => touch?.clientY ?? 0;
     const start = yOf(touches);
-    const abortController = new AbortController();
-    const options = { passive: true, signal: abortController.signal };
     const move = ({ touches }: TouchEvent) => {
       distance.value = Math.max(0, Math.min(80, (yOf(touches) - start) / 2));
     };
-    const end = () => {
-      abortController.abort();
-      void release();
-    };
-    // The browser sends all events of the touch to this element, also after Preact has removed it. Example: the list
-    // arrives while the user is pulling.
-    const touched = target as HTMLElement;
-    touched.addEventListener('touchmove', move, options);
-    touched.addEventListener('touchend', end, options);
-    touched.addEventListener('touchcancel', end, options);
+    followTouch({ target }, release, move);
   };
   return (
     <div class={styles.content} onTouchStart={pull}>

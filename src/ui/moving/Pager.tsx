@@ -3,20 +3,16 @@ import EmblaCarousel from 'embla-carousel';
 import type { ComponentChildren } from 'preact';
 import { useEffect, useRef } from 'preact/hooks';
 import { clock } from '../../core/clock';
+import { followTouch } from './followTouch';
 import styles from './Pager.module.css';
 
-/**
- * The browser sends the events of a touch to the element where it started, also after Preact has removed that element.
- * Then this function passes the events on to `viewport`.
- */
-function forwardTouch({ target }: Event, viewport: HTMLElement) {
-  const touch = new AbortController();
+/** Passes the events of a touch on to `viewport` after Preact has removed the touched element. */
+function forwardTouch(touchStart: Event, viewport: HTMLElement) {
   const forward = (event: Event) => {
-    if (event.type !== 'touchmove') touch.abort();
-    if (!viewport.contains(target as Element)) viewport.dispatchEvent(new TouchEvent(event.type, event));
+    if (!viewport.contains(touchStart.target as Element))
+      viewport.dispatchEvent(new TouchEvent(event.type, event));
   };
-  for (const type of ['touchmove', 'touchend', 'touchcancel'])
-    target?.addEventListener(type, forward, { signal: touch.signal });
+  followTouch(touchStart, forward, forward);
 }
 
 interface Props {

@@ -4,6 +4,7 @@ import { useLayoutEffect, useRef } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { units } from '../../core/screen';
 import { moveFocus } from '../focus/arrowKeys';
+import { followTouch } from './followTouch';
 import styles from './Wheel.module.css';
 
 interface Props {
@@ -77,9 +78,13 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
     // If the user presses 确定 while the wheel is turning, the item in the middle counts.
     document.addEventListener('pointerdown', stop, { capture: true, signal: timer.signal });
   };
-  const setTouched = (touched: boolean) => () => {
-    isTouched.current = touched;
-    waitForStop();
+  const onTouchStart = (event: TouchEvent) => {
+    isTouched.current = true;
+    stopTimer.current();
+    followTouch(event, () => {
+      isTouched.current = false;
+      waitForStop();
+    });
   };
   const turnByKey = (event: KeyboardEvent) => {
     const step = { ArrowUp: -1, ArrowDown: 1 }[event.key];
@@ -108,9 +113,7 @@ export function Wheel({ label, items, index, onChange, loops, unit }: Props) {
           scrolled.current = currentTarget.scrollTop;
           waitForStop();
         }}
-        onTouchStart={setTouched(true)}
-        onTouchEnd={setTouched(false)}
-        onTouchCancel={setTouched(false)}
+        onTouchStart={onTouchStart}
         onKeyDown={turnByKey}
       >
         {shown.map((item, at) => (

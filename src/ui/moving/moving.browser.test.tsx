@@ -99,6 +99,24 @@ test('a wheel keeps its item if another page covers it while the user is turning
   expect(chosen).toEqual([]);
 });
 
+test('a wheel reports its item also if the touched one has been removed', async () => {
+  const days = signal(31);
+  const chosen: number[] = [];
+  const Day = () => {
+    const items = Array.from({ length: days.value }, (_, at) => `${at + 1}日`);
+    return <Wheel label="日" items={items} index={days.value - 1} onChange={(at) => chosen.push(at)} />;
+  };
+  render(<Day />, root);
+  const wheel = root.querySelector('[role=spinbutton]') as HTMLElement;
+  const touched = wheel.lastElementChild as HTMLElement;
+  touched.dispatchEvent(new TouchEvent('touchstart', { bubbles: true }));
+  days.value = 28;
+  await expect.poll(() => touched.isConnected).toBe(false);
+  wheel.scrollTop = 0;
+  touched.dispatchEvent(new TouchEvent('touchend', { bubbles: true }));
+  await expect.poll(() => chosen).toEqual([0]);
+});
+
 test('a looping wheel turns past its ends, and then to another item if the parent component chooses that', async () => {
   const index = signal(0);
   const Seconds = () => (
