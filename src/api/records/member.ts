@@ -15,7 +15,7 @@ export enum Role {
   coHost = 2,
   attendee = 3,
 }
-/** Members with any other number have the rights of an attendee. */
+/** Whether this is the role of a host or co-host. All other numbers have the rights of an attendee. */
 export const isLeadingRole = (role: Role | undefined) => role === Role.host || role === Role.coHost;
 
 /** `mem_type`: whether a member is in the meeting, in its waiting room or a viewer of a webinar. */

@@ -59,10 +59,10 @@ export class MeetingMemberViewModel {
     this.#seenWaiting = seenMembers(meeting.waitingRoom.waitingMembers, page.signal);
     this.waitingRows = new WaitingRows(meeting, page.signal);
     this.changeSwitchIndex(page.args?.switchIndex ?? 0);
-    const showAllWithoutTabs = effect(() => {
+    const stop = effect(() => {
       if (!this.isLeading.value) this.changeSwitchIndex(0);
     });
-    onAbort(page.signal, showAllWithoutTabs);
+    onAbort(page.signal, stop);
   }
 
   /** The section of the members in the meeting has a title only if there are other sections. */

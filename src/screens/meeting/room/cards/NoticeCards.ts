@@ -109,7 +109,7 @@ export class NoticeCards {
     events.on('MeetingGroupDiscussionStart', (group) => this.#startDiscussion(group), abortSignal);
   }
 
-  /** Then the cards don't show who is waiting, nor who has sent a private message and what it says. */
+  /** Whether other members see the cards. Then these hide who is waiting, and private messages with their senders. */
   get #isVisibleToOthers() {
     return this.meeting.share.showsApplication.value;
   }
