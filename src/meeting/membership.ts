@@ -43,14 +43,18 @@ export function membershipByError(error: HttpErrorModel): 'missing' | 'removed' 
 /** Whether the error is final, so that another request would also be rejected. */
 export const endsMembership = (error: HttpErrorModel) => /over|removed/.test(membershipByError(error) ?? '');
 
-/** Loads the member list of a room. Returns `undefined` if there was no response. */
+/** Loads the member list of a room. Returns `undefined` if the response says nothing about the user. */
 async function fetchMembership(meeting: Meeting, room = meeting.uuid): Promise<Membership | undefined> {
-  const { selfMember, meetingSession, signal } = meeting;
+  const { selfMember, meetingSession, roomClient, signal } = meeting;
   const request = () => withTimeout(LIST_TIMEOUT_MS, signal, httpGetAllMemberData(room));
   const list = await withRetry(signal, RECONNECT_TIMEOUT_MS, request);
   if (!list || (!list.ok && isRetryable(list.error))) return undefined;
-  // only members get the list, whatever code the service has for others
-  if (!list.ok) return membershipByError(list.error) ?? 'missing';
+  if (!list.ok) {
+    // The service may have another code for users who aren't members, but also for an overload. If the SFU still has the
+    // user, it is an overload.
+    const isInMediaRoom = roomClient.engine.connectionState.value === 'connected';
+    return membershipByError(list.error) ?? (isInMediaRoom ? undefined : 'missing');
+  }
   const membership = membershipIn(list.value.memlist ?? [], selfMember.memid);
   if (membership === 'waiting') meetingSession.listsWaitingUser = true;
   return membership;

@@ -45,7 +45,6 @@ test.each<[string, 'inMeeting' | 'waitingRoom', object, object]>([
   ['was moved to the waiting room', 'inMeeting', USER_WAITS, WAITING],
   ['was removed', 'inMeeting', USER_MISSING, overStage('网络原因，已断开会议')],
   ['is no longer a member', 'inMeeting', NOT_A_MEMBER, overStage('网络原因，已断开会议')],
-  ['gets an unknown error', 'inMeeting', { result: 1001 }, overStage('网络原因，已断开会议')],
   ['was removed and may not return', 'inMeeting', REMOVED, overStage('主持人将您移出会议')],
   ['was in a meeting that is over', 'inMeeting', MEETING_OVER, overStage('会议已结束')],
   ['gets no list from a busy service', 'inMeeting', BUSY, IN_MEETING],
@@ -61,6 +60,16 @@ test.each<[string, 'inMeeting' | 'waitingRoom', object, object]>([
     expect(currentRoom().stage.value).toMatchObject(stage);
   },
 );
+
+test('an unknown error means that the user was removed, unless they are still in the media room', async () => {
+  await joinUntil('inMeeting');
+  respond({ ...OTHER_RESPONSES, '/participants': { result: 1001 }, '/U': success(MEETING) });
+  await reconnectPush(30_000);
+  expect(currentRoom().stage.value).toEqual(IN_MEETING);
+  (currentRoom().roomClient.engine.connectionState as Signal<string>).value = 'reconnecting';
+  await time.advance(15_000);
+  expect(currentRoom().stage.value).toMatchObject(overStage('网络原因，已断开会议'));
+});
 
 test('keeps the user in the meeting after one wrong list or one error', async () => {
   await joinUntil('inMeeting');
