@@ -230,6 +230,21 @@ test('fetches the first push message of a meeting if it was lost', async () => {
   expect(currentRoom().settings.value).toEqual(payload.settings);
 });
 
+test('asks about a new recording that began while the service rejected the request for messages', async () => {
+  const recorded = (conf_seq: number) => success({ ...MEETING, conf_seq, cloud_recording_status: 1 });
+  await joinUntil('inMeeting', { ...USER_INSIDE, '/U': recorded(1) });
+  currentRoom().recording.closeNotice();
+  const responses = { ...OTHER_RESPONSES, ...USER_INSIDE, '/U': recorded(3) };
+  respond({ ...responses, '/msg': NOT_A_MEMBER });
+  await reconnectPush();
+  const messages = ['stoped', 'started'].map((what, index) => ({
+    content: { event: `conf.cloud_recording_${what}`, uuid: 'U', seq: 2 + index },
+  }));
+  respond({ ...responses, '/msg': success(...messages) });
+  await reconnectPush();
+  expect(currentRoom().recording.isNoticeOpen.value).toBe(true);
+});
+
 test('shows that the user was removed during the rejoin of the media room', async () => {
   await joinUntil('inMeeting');
   currentRoom().roomClient.engine.hasLeftToRejoin = true;

@@ -77,9 +77,13 @@ async function load<T extends CreateMeetModel | MemberList>(
     let membership: Membership | undefined;
     const reply = await inbox.run(sequence, async () => {
       const response = await withTimeout(LIST_TIMEOUT_MS, signal, request(uuid));
+      if (!response.ok) return response;
       // the record has the current state, but only push messages tell what happened, such as a second recording
-      if (response.ok) await inbox.applyUpTo(sequence, numberOf(response.value));
-      if (response.ok && !meeting.isLeaving) membership = await apply(meeting, response.value);
+      const isUpToDate = await inbox.applyUpTo(sequence, numberOf(response.value));
+      const last = inbox.lastApplied[sequence];
+      if (!meeting.isLeaving) membership = await apply(meeting, response.value);
+      // the service may list the user in another room, and they get the missed messages when they return
+      if (!isUpToDate) inbox.lastApplied[sequence] = last;
       return response;
     });
     if (membership === 'inside' || meeting.isLeaving) return undefined;

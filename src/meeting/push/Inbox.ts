@@ -85,15 +85,19 @@ export class Inbox {
     return replies.every((reply) => !reply || reply.ok || isRetryable(reply.error));
   }
 
-  /** Applies all messages up to the number of a loaded record. Must be called within `run`. */
-  async applyUpTo(sequence: Sequence, number = 0) {
+  /**
+   * Applies all messages up to the number of a loaded record. Must be called within `run`. Returns `false` if the service
+   * rejects the request for them.
+   */
+  async applyUpTo(sequence: Sequence, number = 0): Promise<boolean> {
     const missing = () => number - (this.lastApplied[sequence] ?? number);
     const queued = this.#queued[sequence];
     const isIncluded = (item?: Item) => typeof item === 'object' && item[sequence]! <= number;
     while (isIncluded(queued[0])) await this.#runItem(queued.shift()!, sequence);
-    if (missing() <= 0 || missing() > MAX_MISSING) return;
+    if (missing() <= 0 || missing() > MAX_MISSING) return true;
     const reply = await this.#fetchMissing(sequence);
     for (const message of readMessages(reply?.ok ? reply.value : [])) await this.#runItem(message, sequence);
+    return !reply || reply.ok || isRetryable(reply.error);
   }
 
   #fetchMissing = (sequence: Sequence) =>
