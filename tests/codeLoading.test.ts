@@ -121,13 +121,15 @@ describe.each(engines)('in $engine', ({ open }) => {
 
   test('shows the busy indicator while the code of a meeting is loading', async () => {
     const page = await app.signIn(2);
-    const wanted = new Promise<Route>((hold) => {
-      void page.route('**/WebSocketManager*.js', hold, { times: 1 });
+    let allow = () => {};
+    const allowed = new Promise<void>((resolve) => {
+      allow = resolve;
     });
+    await page.route('**/WebSocketManager*.js', (route) => allowed.then(() => route.continue()));
     await page.reload();
     await join(page);
     await page.getByText('请求中...').waitFor();
-    await (await wanted).continue();
+    allow();
     await inRoom(page);
   });
 
