@@ -410,7 +410,7 @@ export interface PageMethods {
  * title saves the choice, and "systemBack" discards it.
  */
 export interface HostRoutes {
-  /** Shows only the button 进入客户端, which leads to the home page. */
+  /** Shows only the button 进入客户端, which leads to the home page, or to the sign-in page. */
   '/goToClient'(): void;
   /** Closes at once. Kept for host apps that open it before "pushPadPage". */
   '/MeetingPadTransition'(): void;

@@ -1,7 +1,11 @@
 import { navigation } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 
-/** The page depends on whether this device knows the user's phone number. */
-export const firstSignInPage = () => (userDefault.userTel.value ? '/welcomeLogin' : '/login');
+/** Returns the home page, or the sign-in page for a known or an unknown phone number. */
+export function homeOrSignInPage() {
+  if (userDefault.loginState.value) return '/bottomTabbar';
+  return userDefault.userTel.value ? '/welcomeLogin' : '/login';
+}
 
-export const pushToWelcomeLogin = () => void navigation.replaceAll(firstSignInPage());
+/** Opens the sign-in page after the user was signed out. */
+export const pushToWelcomeLogin = () => void navigation.replaceAll(homeOrSignInPage());

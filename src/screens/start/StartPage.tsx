@@ -2,7 +2,7 @@ import { useEffect } from 'preact/hooks';
 import { clock } from '../../core/clock';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
-import { firstSignInPage } from '../login/pushToWelcomeLogin';
+import { homeOrSignInPage } from '../login/pushToWelcomeLogin';
 
 const MIN_VISIBLE_MS = 1000;
 
@@ -12,10 +12,7 @@ function visibleTime() {
   return paint ? clock.elapsed() - paint.startTime : 0;
 }
 
-function nextRoute() {
-  if (userDefault.isFirstStart.value) return '/firstPreview';
-  return userDefault.loginState.value ? '/bottomTabbar' : firstSignInPage();
-}
+const nextRoute = () => (userDefault.isFirstStart.value ? '/firstPreview' : homeOrSignInPage());
 
 /**
  * The launch page. `index.html` has already painted it. After a second, the introduction, the home page or the sign-in
