@@ -43,11 +43,13 @@ export function recoverMissingMedia({ members, share, roomClient, signal }: Meet
   /** Streams that a rejoin hasn't restored. Example: a member's client says that a missing camera is on. */
   let unavailable: typeof missing = [];
   const check = async () => {
+    // old browsers need a second for the statistics of hundreds of streams
+    if (!mayHaveLostOffers && !unavailable.length) return;
     const before = missing;
     missing = await findMissing();
     unavailable = unavailable.filter((stream) => missing.includes(stream));
     const isLost = missing.some((stream) => before.includes(stream) && !unavailable.includes(stream));
-    if (!isLost || !mayHaveLostOffers || engine.connectionState.value !== 'connected') return;
+    if (!mayHaveLostOffers || !isLost || engine.connectionState.value !== 'connected') return;
     log.warning('audio or video of other members is missing, rejoining the media room');
     unavailable = missing;
     engine.rejoin();
