@@ -3,6 +3,7 @@ import { commands } from 'vitest/browser';
 import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
 import { navigation } from '../../core/navigation';
+import { currentNetType } from '../../core/network';
 import { TestTime } from '../../core/TestTime';
 import { userDefault } from '../../core/UserDefault';
 import { MeetingHomeViewModel } from './MeetingHomeViewModel';
@@ -78,3 +79,16 @@ test.each([LIST, RUNNING])(
     clock.use();
   },
 );
+
+test('loads the lists although the device reports no network', async () => {
+  const time = new TestTime();
+  const abortController = new AbortController();
+  navigation.show('/bottomTabbar', () => null);
+  currentNetType.value = 'NONE';
+  const model = new MeetingHomeViewModel(abortController.signal);
+  model.startReloading();
+  await time.advance(3000);
+  await expect.poll(() => model.orders.page.value).toBe(1);
+  abortController.abort();
+  clock.use();
+});

@@ -41,19 +41,18 @@ export class MeetingHomeViewModel {
     this.orders = plannedMeetings(abortSignal);
   }
 
-  /** Reloads the lists whenever the page becomes visible, and every minute. */
+  /** Reloads the lists whenever the page becomes visible or the network returns, and every minute. */
   startReloading() {
-    const isVisible = computed(
-      () => navigation.current.value === '/bottomTabbar' && isNetworkAvailable.value,
-    );
+    const isVisible = computed(() => navigation.current.value === '/bottomTabbar');
+    const isReady = computed(() => isVisible.value && isNetworkAvailable.value);
     const ifVisible = (load: () => Promise<unknown>) => () => void (isVisible.value && load());
-    onAbort(this.abortSignal, whileTrue(isVisible, this.reload));
+    onAbort(this.abortSignal, whileTrue(isReady, this.reload));
     EventBus.on('resumed', ifVisible(this.reload), this.abortSignal);
     EventBus.on('reload_meeting_data', ifVisible(this.#refresh), this.abortSignal);
     clock.every(RELOAD_INTERVAL_MS, ifVisible(this.#refresh), this.abortSignal);
     const isIncomplete = computed(() => {
-      const { failure, page } = this.orders;
-      return isVisible.value && (this.#hasRunningListFailed.value || (!!failure.value && !page.value));
+      const { loading, page } = this.orders;
+      return isVisible.value && (this.#hasRunningListFailed.value || !(page.value || loading.value));
     });
     onAbort(this.abortSignal, whileTrue(isIncomplete, this.#retry));
     clock.after(
