@@ -16,7 +16,7 @@ export default inMeeting<'/ShareWhiteboardPage'>(({ page, meeting }) => {
       <main class={styles.page}>
         <WebArtboardWidget board={board} />
         {boardCardsController.value && (
-          <div class={styles.cards}>
+          <div class={styles.cards} data-share>
             <MeetingOptionBar controller={boardCardsController.value} />
           </div>
         )}
