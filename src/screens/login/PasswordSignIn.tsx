@@ -4,6 +4,7 @@ import { useState } from 'preact/hooks';
 import { passwordLogin } from '../../api/account';
 import { navigation, type Page } from '../../core/navigation';
 import { LoginInputView } from '../../ui/fields/LoginInputView';
+import { topPageSignal } from '../../ui/overlays/Layers';
 import { showNotice } from '../../ui/overlays/notice';
 import { MyOnlyTextButton, MyTextButton } from '../../ui/small/buttons';
 import { request } from '../request';
@@ -26,7 +27,10 @@ export function PasswordSignIn({ page, tel, register, switchAccount }: Props) {
     request(
       page,
       () => passwordLogin({ name: tel, password: password.value }),
-      openCodePage('MessageTwoFactorAuth'),
+      () => {
+        // on a slow network, the user may have chosen 短信登录 meanwhile
+        if (topPageSignal() === page.signal) openCodePage('MessageTwoFactorAuth')();
+      },
     ),
   );
   return (
