@@ -52,9 +52,10 @@ test('recognises messages that the user has sent before rejoining with another m
   const first = joinRoom('M');
   const { switcher } = first.meetingSession;
   void switcher.enter({ conf: { uuid: 'M' }, mem: { memid: 'new' } }, first.joinOptions);
-  const { chat } = switcher.room.value!;
-  expect(['self', 'new', 'other'].map((sender) => chat.isOwn({ sender }))).toEqual([true, true, false]);
-  first.leaveMeeting();
+  const second = switcher.room.value!;
+  const isOwn = ['self', 'new', 'other'].map((sender) => second.chat.isOwn({ sender }));
+  expect(isOwn).toEqual([true, true, false]);
+  second.leaveMeeting();
 });
 
 test('shows a sent message once, whether the push channel returns it at once, late or never', async () => {

@@ -15,7 +15,7 @@ import { PresenterBoard } from './PresenterBoard';
 
 beforeEach(() => {
   userDefault.open(memoryStore());
-  navigation.show('/InMeeting', () => null);
+  navigation.show('/room', () => null);
 });
 
 /** Opens a green board. `called` returns the calls to its page since the last time. */
