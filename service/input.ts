@@ -18,8 +18,7 @@ export const account = v.pipe(
   optionalText,
   v.transform((id) => id || '-1'),
 );
-/** 1 or 0. Booleans are converted. */
-export const flag = v.pipe(v.union([v.literal(0), v.literal(1), v.boolean()]), v.transform(Number));
+export const flag = v.picklist([0, 1]);
 
 /** A `filter` parameter such as {"and":[{...},{...}]}, converted to one object with all conditions. */
 export const filter = v.pipe(

@@ -18,7 +18,7 @@ beforeAll(async () => {
   people = Object.fromEntries(await Promise.all(entries));
   await people.host.create();
   for (const name of ['coHost', 'li', 'wang'] as const) await people[name].join(people.host.uuid);
-  await people.host.act('PUT cohost', { mem: id('coHost'), action: true });
+  await people.host.act('PUT cohost', { mem: id('coHost'), action: 1 });
   await people.host.act('PUT settings', { is_enable_waiting_room: 1 });
   await people.waiting.join(people.host.uuid);
   people.outside.uuid = people.host.uuid;
@@ -88,8 +88,8 @@ const recording = (action: number, what: string): Row => ({
 
 const rows: Row[] = [
   toOne('PUT mute', 'mute', 1, 'require.mute'),
-  toOne('PUT mute', 'mute', false, 'request.unmute'),
-  toOne('PUT video', 'video_off', true, 'require.off_video'),
+  toOne('PUT mute', 'mute', 0, 'request.unmute'),
+  toOne('PUT video', 'video_off', 1, 'require.off_video'),
   toOne('PUT video', 'video_off', 0, 'request.open_video'),
   toOne('PUT trun-share', 'any', 1, 'require.stop_share'),
   setting('PUT settings', { chat_priviledge_type: 1 }, 'coHost'),
@@ -124,7 +124,7 @@ const rows: Row[] = [
   {
     by: 'li',
     request: 'PUT participants/handsup',
-    body: () => ({ ...id('li'), mem_type: 1, is_handsup: true, handsup_reason: '提问' }),
+    body: () => ({ ...id('li'), mem_type: 1, is_handsup: 1, handsup_reason: '提问' }),
     event: 'user.handsup',
     payload: () => about('li', { mem_type: 1, handsup_reason: '提问' }),
     to: everybody,

@@ -70,9 +70,10 @@ export function memberRoute<Fields extends v.ObjectEntries>(
     const me = memberOf(request, meeting);
     const isGroup = mainMeetingOf(request.server.store, meeting) !== meeting;
     if (!me || (isGroup && !meeting.members.has(me.memid))) throw denied(refusals[Rank.waiting]);
-    for (const claimed of [operator, memid, sender]) {
-      if (claimed !== undefined && claimed !== me.memid) throw denied('无权以他人身份操作');
-    }
+    const claimed = [operator, memid, sender].filter((one) => one !== undefined);
+    if (!claimed.length && !pattern.startsWith('GET'))
+      throw new Refusal(ResultCode.badParameters, '参数不正确：operator');
+    if (claimed.some((one) => one !== me.memid)) throw denied('无权以他人身份操作');
     if (rankOf(me) < rank) throw denied(refusals[rank]);
     return run({ ...request, input: request.input as never, me, meeting }) as Reply;
   });

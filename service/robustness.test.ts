@@ -82,6 +82,11 @@ it('rejects invisible names, and removes characters that reverse the text', asyn
   expect((await host.members()).map(({ username }) => username)).toEqual(['张三']);
 });
 
+it('rejects a request without an operator', async () => {
+  await host.create();
+  expect(await host.act('PUT mute-all', { operator: undefined, mute: 1 })).toMatchObject({ result: 100400 });
+});
+
 it('rejects input that is too long', async () => {
   expect(await host.create({ theme: 'x'.repeat(20_000_000) })).toMatchObject({ result: 413 });
   expect(await host.create({ username: 'x'.repeat(65) })).toMatchObject({ result: 100400 });

@@ -12,7 +12,7 @@ import { defaultSettings, mainMeetingOf } from '../rooms';
 const MEETING_PATH = '/cc/v1/conferences/:uuid';
 const settingFields = v.entriesFromList(
   Object.keys(defaultSettings) as (keyof typeof defaultSettings)[],
-  v.optional(v.union([flag, v.pipe(integer, v.minValue(0))])),
+  v.optional(v.pipe(integer, v.minValue(0))),
 );
 
 /** The settings that only the host may change. */
