@@ -145,6 +145,17 @@ test('each tap with the text tool starts a new text, also while another one is b
     .toBe(width);
 });
 
+test("the open toolbar doesn't cover the raised hands on a phone in landscape", async () => {
+  const [page, li] = await Promise.all([app.enter(1), Person.signIn(app, 2)]);
+  await page.setViewportSize({ width: 812, height: 375 });
+  await shareBoard(page, '白色');
+  await press(page, '工具箱');
+  await li.join('10000001');
+  await li.act('PUT participants/handsup', { is_handsup: 1 });
+  await press(page, /^举手/);
+  await onPage(page, '/MeetingMember');
+});
+
 test('a text stays visible above the on-screen keyboard, and is sent completely with its line breaks', async () => {
   const [zhang, li] = await Promise.all([app.enter(1, { device: 'pad' }), app.enter(2)]);
   await shareBoard(zhang, '白色');
