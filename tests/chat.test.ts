@@ -111,7 +111,7 @@ describe('with members of all roles', () => {
     [host, coHost, attendee] = await Promise.all([app.enter(2), app.enter(3), app.enter(4)]);
     const members = await zhang.members();
     const mem = (name: string) => members.find(({ username }) => username === name);
-    for (const name of ['王五', '刘洋']) await zhang.act('PUT cohost', { mem: mem(name), action: true });
+    for (const name of ['王五', '刘洋']) await zhang.act('PUT cohost', { mem: mem(name), action: 1 });
     await zhang.act('PUT host', { mem: mem('李四') });
     await liu.act('PUT settings', { is_enable_waiting_room: 1 });
     waiting = await app.signIn(5, { device: 'tv' });

@@ -152,8 +152,8 @@ test('a co-host sees and changes the settings of the meeting until they lose tha
   const [zhang, li] = await Promise.all([Person.signIn(app, 1), app.enter(2)]);
   await zhang.join('10000001');
   const { memid } = await zhang.member('李四');
-  const setCoHost = (action: boolean) => zhang.act('PUT cohost', { mem: { memid }, action });
-  await setCoHost(true);
+  const setCoHost = (action: 0 | 1) => zhang.act('PUT cohost', { mem: { memid }, action });
+  await setCoHost(1);
   await open(li, '/MeetingSet');
   await press(li, /^聊天范围.*公屏和私人聊天/);
   await zhang.act('PUT settings', { chat_priviledge_type: 4 });
@@ -171,7 +171,7 @@ test('a co-host sees and changes the settings of the meeting until they lose tha
   await press(li, '全体静音');
   await expect.poll(ticked).toBe('全体静音');
   expect((await zhang.meeting()).settings.participant_join_mute_type).toBe(1);
-  await setCoHost(false);
+  await setCoHost(0);
   await onPage(li, '/MeetingSet');
   await control(li, /^锁定会议/).waitFor({ state: 'detached' });
 });
