@@ -1,4 +1,5 @@
 import { clock } from '../../core/clock';
+import { activeScope } from './controls';
 import { keepFocus } from './scopes';
 
 const DOUBLE_CLICK_MS = 350;
@@ -51,12 +52,16 @@ function isDoubleClick(event: PointerEvent, before: PointerEvent): boolean {
   return distance < DOUBLE_TAP_DISTANCE && isWithin(DOUBLE_CLICK_MS, event, before);
 }
 
+/** Whether a newer panel covers the clicked page. While the panel slides in, the page is still under the finger. */
+const isCovered = ({ target }: Event) =>
+  (target as Element).closest('[data-scope]')?.contains(activeScope()) === false;
+
 /**
  * Whether the second of two quick clicks was an accident, because the first one has opened or closed a layer, or has
  * just turned the same switch.
  */
 function isUnintended({ event, layer, control, state }: Click, before: Click): boolean {
-  if (layer !== before.layer) return isDoubleClick(event, before.event);
+  if (layer !== before.layer || isCovered(event)) return isDoubleClick(event, before.event);
   const isTurned = control !== null && control === before.control && state !== before.state;
   return isTurned && isWithin(BOUNCE_MS, event, before.event);
 }

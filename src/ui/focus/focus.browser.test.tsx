@@ -524,6 +524,20 @@ test('the second tap of a double tap does nothing to a layer that the first one 
   await press('{Escape}');
 });
 
+test('the second tap of a double tap does nothing while a panel slides in', async () => {
+  const panels = signal(0);
+  const open = () => void panels.value++;
+  const Pages = () => (
+    <>
+      <Scope>{pressable('会议设置', open)}</Scope>
+      {panels.value > 0 && <Scope style={{ position: 'fixed', left: '100%' }}>{button('静音')}</Scope>}
+    </>
+  );
+  show(<Pages />);
+  await userEvent.dblClick(root.querySelector('button') as HTMLElement);
+  expect(panels.value).toBe(1);
+});
+
 test.each([
   { pointerType: 'mouse', details: [1, 2, 3, 4, 5], places: [100, 100, 100, 100, 100] },
   // for taps, `detail` is always 1
