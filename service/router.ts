@@ -150,6 +150,7 @@ const handle =
     return context.json({ result: 0, msg: '操作成功', ...(isSparse ? withoutEmptyFields(reply) : reply) });
   };
 
+/** The codes that the variant `otherCodes` changes. */
 const ASSUMED_CODES: number[] = [ResultCode.denied, ResultCode.removed];
 
 const respondWithError =
