@@ -1,6 +1,18 @@
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
-import { fill, focused, inRoom, keys, leave, onPage, open, pages, press, top } from './support/steps';
+import {
+  control,
+  fill,
+  focused,
+  inRoom,
+  keys,
+  leave,
+  onPage,
+  open,
+  pages,
+  press,
+  top,
+} from './support/steps';
 
 const app = useApp();
 
@@ -59,4 +71,12 @@ test('after a call, the user returns to the form that it interrupted', async () 
   await leave(page);
   expect(await pages(page)).toEqual(['/bottomTabbar', '/CreatOrderMeeting']);
   expect(await theme.inputValue()).toBe('季度总结');
+});
+
+test('the last letter of the address book can be pressed on a phone in landscape', async () => {
+  const page = await app.enter(1);
+  await page.setViewportSize({ width: 812, height: 375 });
+  await open(page, '/contactSelect');
+  await press(page, 'Z');
+  await expect.poll(() => control(page, 'Z').getAttribute('aria-current')).toBe('true');
 });
