@@ -48,6 +48,13 @@ function applyTo(order: OrderModel, { before, after, isSeries }: OwnChange): Ord
   return mergeChanges(onDayOf(order, before), onDayOf(order, after), order).order;
 }
 
+/** Counts the remaining meetings of a series without `left`, which the service may still include. */
+function countWithout(left: OrderModel, order: OrderModel): OrderModel {
+  if (!left.cycle_id || order.cycle_id !== left.cycle_id || !left.cycle_count) return order;
+  const remaining = left.cycle_count - 1;
+  return { ...order, cycle_count: Math.min(order.cycle_count ?? remaining, remaining) };
+}
+
 /**
  * Applies what was saved or cancelled on this device in the last 30 seconds to a list of the service, which may be
  * older. `isListed` says whether a meeting belongs to this list.
@@ -58,9 +65,10 @@ export function withOwnChanges(
 ): OrderModel[] {
   return changes.values.reduce(
     (list, change) => {
-      const { before, after } = change;
+      const { before, after, isSeries } = change;
+      const hasLeftSeries = before && !isSeries && !after?.cycle_id;
       const changed = list.flatMap((order) => {
-        const updated = applyTo(order, change);
+        const updated = applyTo(hasLeftSeries ? countWithout(before, order) : order, change);
         return updated && (updated === order || isListed(updated)) ? updated : [];
       });
       // a meeting that was changed alone has left its series, and becomes a list entry of its own

@@ -87,6 +87,7 @@ test.each(cases)('shows the changes to a series and to one of its meetings, with
   const second = shown.rows.value[1]!;
   await save(second, { theme: '单独', cycle_id: '' });
   expect(shown.rows.value.map(({ theme }) => theme)).not.toContain('单独');
+  expect(shown.rows.value[0]?.cycle_count).toBe(11);
   expect(await listed()).toContain('单独 06 10:00');
   await cancel(changed);
   expect(shown.rows.value[0]?.start_time).toBe('2099-01-07 10:00:00');
