@@ -65,6 +65,11 @@ test('two members switch their devices on and off, share, leave, and end the mee
   await press(zhang, /屏幕/);
   await li.getByRole('img', { name: '张三的共享' }).waitFor();
   await expect.poll(() => countVideos(li)).toBe(1);
+  const call = { createuname: '王五', confid: '10000002' };
+  await zhang.evaluate((pushed) => window.host!.call('invitePush', pushed), call);
+  await zhang.getByText('来电人已隐藏').waitFor();
+  expect(await zhang.getByText('王五').count()).toBe(0);
+  await press(zhang, '拒绝');
   await press(li, '共享');
   await press(li, '离开共享');
   await expect.poll(() => countVideos(li)).toBe(0);

@@ -191,6 +191,13 @@ test('joins the main meeting with its password if the service has forgotten the 
   expect(uuidAndStage()).toEqual(['U', IN_MEETING]);
 });
 
+test("ends the user's share before a move, because the next room has other members", async () => {
+  await joinUntil('inMeeting');
+  const stopShare = vi.spyOn(currentRoom().roomClient.engine.own, 'stopShare');
+  void currentRoom().joinMeetingGroupDiscussion(GROUP);
+  expect(stopShare).toHaveBeenCalled();
+});
+
 test('ignores the member list of the previous room during a move', async () => {
   await moveToGroup(() => undefined, { '/participants': NOT_A_MEMBER });
   await reconnectPush();

@@ -17,7 +17,9 @@ const OFFERED = { hasReceivedMedia: async () => false };
 const STARTED = { hasReceivedMedia: async () => true };
 
 /** Columns: the member's record, what the client receives after the outage, and how it has reconnected. */
-test.each<[string, object, { after?: object; isPresent?: boolean; hasRejoined?: boolean }, number]>([
+test.each<
+  [string, object, { after?: object; isPresent?: boolean; isShown?: boolean; hasRejoined?: boolean }, number]
+>([
   ['audio that was never offered', AUDIO, {}, 1],
   ['audio that never starts', AUDIO, { after: OFFERED }, 1],
   ['a camera that never starts', CAMERA, { after: OFFERED }, 1],
@@ -25,16 +27,17 @@ test.each<[string, object, { after?: object; isPresent?: boolean; hasRejoined?: 
   ['nothing', { ...AUDIO, ...CAMERA, ...SHARE }, { after: STARTED }, 0],
   ['audio although the client has rejoined', AUDIO, { hasRejoined: true }, 0],
   ['audio and video of a member who has both off', {}, { after: OFFERED }, 0],
+  ['video that is not on screen', { ...CAMERA, ...SHARE }, { after: OFFERED, isShown: false }, 0],
   ['audio of a phone', { ...AUDIO, mem_device_type: phone }, {}, 0],
   ['audio of a member who is not in the media room', AUDIO, { isPresent: false }, 0],
 ])('after an outage without %s, rejoins only if that can help', async (_, record, given, rejoinCount) => {
-  const { after, isPresent = true, hasRejoined = false } = given;
+  const { after, isPresent = true, isShown = true, hasRejoined = false } = given;
   const time = new TestTime();
   const meeting = aMeeting();
   const { engine, cameraViews, shareViews, getMember } = meeting.roomClient;
   const rejoin = vi.spyOn(engine, 'rejoin').mockReturnValue();
   for (const { shown } of [cameraViews, shareViews])
-    (shown as Signal<Map<string, number>>).value.set('li', 0);
+    if (isShown) (shown as Signal<Map<string, number>>).value.set('li', 0);
   const { joinCount, audioConsumer, videoConsumer, screenConsumer } = getMember('li');
   joinCount.value = Number(isPresent);
   const receive = (consumer?: object) => {

@@ -131,6 +131,18 @@ test('joins again if the waiting room no longer lists the user, but only once', 
   expect(currentRoom().stage.value).toMatchObject(overStage('您已不在等待室中'));
 });
 
+test('reports a leave if the user leaves while the waiting room is joined again', async () => {
+  await joinUntil('waitingRoom', { '/participants': USER_WAITS });
+  const send = vi.spyOn(webSocketManager, 'sendJoinMessage');
+  const admit = () => {
+    currentRoom().leaveMeeting();
+    return success({ conf: MEETING, mem: { ...SELF, memid: 'new', mem_type: 3 } });
+  };
+  respond({ ...OTHER_RESPONSES, '/participants': USER_MISSING, '/conferences/join': admit });
+  await reconnectPush(10_000);
+  expect(send).toHaveBeenLastCalledWith(expect.objectContaining({ tomemid: 'new', minfo: 'leave' }));
+});
+
 test.each<[string, object, unknown[]]>([
   ['to the main meeting', { '/U/participants': memberList(SELF) }, ['U', IN_MEETING]],
   ['to its waiting room', { '/U/participants': USER_WAITS }, ['U', WAITING]],

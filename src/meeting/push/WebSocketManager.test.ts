@@ -3,6 +3,7 @@ import { memoryStore } from '../../../tests/support/client';
 import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
 import { currentNetType } from '../../core/network';
+import { session } from '../../core/session';
 import { TestTime } from '../../core/TestTime';
 import { userDefault } from '../../core/UserDefault';
 import { respond, success } from '../service.testing';
@@ -137,6 +138,36 @@ test.each([
   expect([FakeSocket.all[0]!.closed, latest().sent]).toEqual([true, [JSON.stringify(expected)]]);
 });
 
+test.each([
+  ['that the user has left', LEAVE_WAITING, [JSON.stringify(LEAVE_WAITING)]],
+  ['nothing about a room that they may have left meanwhile', JOIN, []],
+] as const)('after an outage, tells the service %s', async (_, notice, expected) => {
+  latest().onopen!();
+  webSocketManager.sendJoinMessage(notice);
+  latest().onclose!();
+  await time.advance(9000);
+  latest().onopen!();
+  expect([FakeSocket.all.length, latest().sent]).toEqual([2, expected]);
+});
+
+test('keeps reconnecting, however often the connection has been lost', async () => {
+  for (let loss = 1; loss <= 10; loss++) {
+    latest().onopen!();
+    latest().onclose!();
+    await time.advance(9000);
+    expect([FakeSocket.all.length, isLost.value]).toEqual([1 + loss, false]);
+  }
+});
+
+test('closes a socket that is still connecting as soon as it is open', () => {
+  const socket = latest();
+  socket.readyState = FakeSocket.CONNECTING;
+  webSocketManager.closeSocket();
+  expect(socket.closed).toBe(false);
+  socket.onopen!();
+  expect(socket.closed).toBe(true);
+});
+
 test('emits a message once that arrives on several sockets, but twice if it was sent twice', () => {
   const onMessages = vi.fn();
   const stop = webSocketManager.events.on('messages', (messages) => messages.forEach(onMessages));
@@ -152,14 +183,14 @@ test('emits a message once that arrives on several sockets, but twice if it was 
   stop();
 });
 
-test('after `closeSocket`, receives nothing more and does not reconnect', async () => {
+test('after the user has signed out, receives nothing more and does not reconnect', async () => {
   const onMessages = vi.fn();
   const stop = webSocketManager.events.on('messages', onMessages);
   const socket = latest();
   socket.onopen!();
   socket.onmessage!({ data: '[{"event":"a"},5,{"event":7}]' });
   expect(onMessages).toHaveBeenLastCalledWith([{ event: 'a' }]);
-  webSocketManager.closeSocket();
+  session.signOut();
   expect([socket.closed, socket.onmessage, socketStatus.value]).toEqual([true, null, 'disconnected']);
   await time.advance(60_000);
   expect(FakeSocket.all).toHaveLength(1);

@@ -57,3 +57,18 @@ test.each([
     expect(callPages()).not.toContain(first);
   },
 );
+
+test('shows no call while the user is signed out, but later ones again, also if the sign-in ended during a join', async () => {
+  vi.spyOn(answering, 'answerCall').mockReturnValue(new Promise(() => {}));
+  await call('1');
+  const [first] = callPages();
+  void acceptCall(first!.args as PushedInvitation, first!.signal);
+  userDefault.loginState.value = false;
+  first!.close();
+  await time.advance(3000);
+  await call('2');
+  expect(shown()).toEqual([]);
+  userDefault.loginState.value = true;
+  await call('3');
+  expect(shown()).toEqual(['3']);
+});

@@ -239,6 +239,8 @@ test('while the user shares the screen, no card shows who is waiting, or a priva
   meeting.chat.receive([{ ...message, receiver: 'self' }]);
   expect(shownWhileSharing()).toEqual(['等待室', '成员', '私密消息']);
   expect(shownWhileSharing('browser')).toEqual(['小王', '李四', '涨薪']);
+  meeting.chat.receive([{ ...message, msg_to_type: 3 }]);
+  expect(shownWhileSharing()).toEqual(['等待室', '成员', '私密消息']);
   meeting.chat.receive([message]);
   expect(shownWhileSharing('window')).toEqual(['等待室', '李四', '涨薪']);
 });
