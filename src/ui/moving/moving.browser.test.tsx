@@ -99,7 +99,8 @@ test('a wheel keeps its item if another page covers it while the user is turning
   expect(chosen).toEqual([]);
 });
 
-test('a wheel reports its item also if the touched one has been removed', async () => {
+test('a wheel reports its item when the finger has left it, also if the touched item has been removed', async () => {
+  const time = new TestTime();
   const days = signal(31);
   const chosen: number[] = [];
   const Day = () => {
@@ -112,9 +113,15 @@ test('a wheel reports its item also if the touched one has been removed', async 
   touched.dispatchEvent(new TouchEvent('touchstart', { bubbles: true }));
   days.value = 28;
   await expect.poll(() => touched.isConnected).toBe(false);
+  const hasScrolled = new Promise((scrolled) => wheel.addEventListener('scroll', scrolled, { once: true }));
   wheel.scrollTop = 0;
+  await hasScrolled;
+  await time.advance(1000);
+  expect(chosen).toEqual([]);
   touched.dispatchEvent(new TouchEvent('touchend', { bubbles: true }));
-  await expect.poll(() => chosen).toEqual([0]);
+  await time.advance(1000);
+  clock.use();
+  expect(chosen).toEqual([0]);
 });
 
 test('a looping wheel turns past its ends, and then to another item if the parent component chooses that', async () => {

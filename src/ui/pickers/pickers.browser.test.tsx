@@ -69,6 +69,19 @@ test('chooses the start of a meeting by arrow keys', async () => {
   expect(await start).toEqual(new Date(2026, 2, 31, 23, 30));
 });
 
+test('by touch, the user can choose a time that is over today, and then another day', async () => {
+  new TestTime(new Date(2026, 2, 30, 20, 0).getTime());
+  void showEditTimeSelect(new Date(2026, 2, 30, 21, 15));
+  await expect.poll(shown).toBe('2026年 3月 30日 21时 15分');
+  const tap = (item: string) =>
+    [...root.querySelectorAll('div')].find((one) => one.textContent === item)!.click();
+  tap('8时');
+  await expect.poll(shown).toBe('2026年 3月 30日 20时 30分');
+  tap('31日');
+  await expect.poll(shown).toBe('2026年 3月 31日 8时 15分');
+  await press('{Escape}');
+});
+
 test('确定 returns the items in the middle of wheels that are still turning', async () => {
   new TestTime();
   const duration = showTvTimePick(90);
