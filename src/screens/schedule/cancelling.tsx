@@ -18,19 +18,29 @@ import { timesOf } from './times';
 /** The requests without a response. The meeting may be cancelled, although the service still lists it. */
 const unanswered = new RecentlySaved<string>();
 
+const startOf = (order: OrderModel) => timesOf(order)?.start.getTime();
+
+/** Whether the id of a meeting now belongs to the following one of its series, because the meeting was cancelled. */
+async function isIdReused(order: OrderModel): Promise<boolean> {
+  const latest = await loadLatest(order, false);
+  return latest.ok && startOf(latest.value) !== startOf(order);
+}
+
 /** Cancels a meeting or its series at the service. Succeeds also if that has already happened. */
 async function cancel(order: OrderModel, isSeries: boolean): Promise<Outcome<unknown>> {
   const { reserve_id, cycle_id } = order;
+  const isOneOfSeries = Boolean(cycle_id) && !isSeries;
+  const request = `${reserve_id} ${startOf(order)} ${isSeries}`;
+  const isRepeated = unanswered.values.includes(request);
+  if (isRepeated && isOneOfSeries && (await isIdReused(order))) return ok(undefined);
   const reply = await httpDeleteOrderMeeting({ reserve_id, cycle_id: isSeries ? cycle_id : undefined });
   if (reply.ok) return reply;
-  const request = `${reserve_id} ${isSeries}`;
-  const isRepeated = unanswered.values.includes(request);
   // the service rejects the cancellation of a meeting that is already cancelled
   if (isRepeated && !isRetryable(reply.error)) return ok(undefined);
   if (!isRepeated && isNetworkError(reply.error)) {
     unanswered.add(request);
-    // in a series, the following meeting may have got the same id
-    if (isSeries || !cycle_id) return cancel(order, isSeries);
+    if (!isOneOfSeries) return cancel(order, isSeries);
+    if (await isIdReused(order)) return ok(undefined);
   }
   const latest = await loadLatest(order, isSeries);
   if (!latest.ok) return latest.error === NOT_FOUND ? ok(undefined) : reply;

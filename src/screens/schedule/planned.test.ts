@@ -7,6 +7,8 @@ import { editorOrderMeeting, httpCreateOrderMeeting, httpDeleteOrderMeeting } fr
 import { clock } from '../../core/clock';
 import type { PagedList } from '../../core/PagedList';
 import { userDefault } from '../../core/UserDefault';
+import * as alerts from '../../ui/overlays/alerts';
+import { deleteOrderMeeting } from './cancelling';
 import { loadLatest, showOwnChange } from './latest';
 import { addOwnChange, withOwnChanges } from './ownChanges';
 import { meetingsOfSeries, nextOfSeries, plannedMeetings } from './planned';
@@ -122,4 +124,27 @@ test('finds the next meeting of a series that the service lists in reverse order
   expect(nextOfSeries(series)).toBeUndefined();
   while (series.hasMore.value) await series.nextPage();
   expect(nextOfSeries(series)?.start_time).toBe(plan.start_time);
+});
+
+test.each([
+  ['one meeting of a series, although its id now belongs to the next one', daily, 'handled', '06'],
+  ['only one, also if the user has to press the button again', daily, 'handled during an outage', '06'],
+  ['no meeting of a series if the request was lost', daily, 'lost', '05'],
+  ['no single meeting if all requests were lost', plan, 'lost', '05'],
+])('without a response, cancels %s', async (_, created, request, day) => {
+  await setVariants('reusedReserveId');
+  vi.spyOn(alerts, 'showAlert').mockResolvedValue(true);
+  const order = await create(created);
+  const { fetch } = globalThis;
+  vi.stubGlobal('fetch', async (url: string, init: RequestInit) => {
+    const isCancellation = init.method === 'DELETE';
+    if (isCancellation && request !== 'lost') await fetch(url, init);
+    if (isCancellation || request === 'handled during an outage') throw new TypeError('no response');
+    return fetch(url, init);
+  });
+  const isCancelled = await deleteOrderMeeting(order);
+  vi.stubGlobal('fetch', fetch);
+  expect(isCancelled).toBe(request === 'handled');
+  if (request === 'handled during an outage') expect(await deleteOrderMeeting(order)).toBe(true);
+  expect(await listed()).toEqual([`周会 ${day} 09:00`]);
 });
