@@ -50,8 +50,8 @@ class WebSocketManager {
    * socket only.
    */
   #lastNotice?: RoomNotice;
-  /** The latest messages of all sockets, to detect duplicates. */
-  #recentMessages: { json: string; socket: PushSocket; at: number }[] = [];
+  /** When and where each of the latest messages has arrived, by its JSON, to detect duplicates. The newest is last. */
+  readonly #arrivals = new Map<string, readonly Arrival[]>();
 
   /** Opens the channel, unless it is open or connecting. It closes when the sign-in ends. */
   openSocket() {
@@ -192,12 +192,22 @@ class WebSocketManager {
   #isNew(message: MessageDataModel, socket: PushSocket) {
     const json = JSON.stringify(message);
     const now = clock.elapsed();
-    this.#recentMessages = this.#recentMessages.filter(({ at }) => now - at < 2 * OVERLAP_MS);
-    this.#recentMessages.push({ json, socket, at: now });
-    const equal = this.#recentMessages.filter((one) => one.json === json);
+    const isRecent = ({ at }: Arrival) => now - at < 2 * OVERLAP_MS;
+    const equal = [{ socket, at: now }, ...(this.#arrivals.get(json) ?? []).filter(isRecent)];
+    this.#arrivals.delete(json);
+    this.#arrivals.set(json, equal);
+    for (const [old, [latest]] of this.#arrivals) {
+      if (isRecent(latest!)) break;
+      this.#arrivals.delete(old);
+    }
     const countOn = (other: PushSocket) => equal.filter((one) => one.socket === other).length;
     return equal.every((one) => one.socket === socket || countOn(one.socket) < countOn(socket));
   }
+}
+
+interface Arrival {
+  socket: PushSocket;
+  at: number;
 }
 
 const roomKey = ({ touuid, tomemid, tomemtype }: RoomNotice) => [touuid, tomemid, tomemtype].join();
