@@ -185,16 +185,25 @@ test('reduces a pasted photo while the user types, and reports minutes that are 
 });
 
 /** Pastes a file, as the browser does after the user has copied it. The clipboard API can't write these types. */
-const pasteFile = (page: Page, type: string, content: string) =>
+const pasteFile = (page: Page, type: string, content: string, html = '') =>
   text(page).evaluate(
-    (editor, [type, content]) => {
+    (editor, [type, content, html]) => {
       const dataTransfer = new DataTransfer();
+      dataTransfer.setData('text/html', html);
       dataTransfer.items.add(new File([content], 'x', { type }));
       const init = { inputType: 'insertFromPaste', dataTransfer, bubbles: true, cancelable: true };
       editor.dispatchEvent(new InputEvent('beforeinput', init));
     },
-    [type, content] as const,
+    [type, content, html] as const,
   );
+
+test('pastes the cells of a spreadsheet, not the image that comes with them', async () => {
+  const page = await app.signIn(1);
+  await open(page, '/CreateMeetingSummary', unknownMeeting(''));
+  await text(page).click();
+  await pasteFile(page, 'image/png', '', '<table><tbody><tr><td>格</td></tr></tbody></table>');
+  await expect.poll(() => text(page).innerHTML()).toContain('<td>格</td>');
+});
 
 test('converts a pasted SVG, and reports an image that the browser cannot decode', async () => {
   const page = await app.signIn(1);

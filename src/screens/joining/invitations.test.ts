@@ -1,5 +1,9 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { memoryStore } from '../../../tests/support/client';
 import { AppConfig } from '../../core/AppConfig';
+import { clock } from '../../core/clock';
+import { acceptLink, invitation, keepInvitation } from '../../core/invitation';
+import { TestTime } from '../../core/TestTime';
 import { copiedInvitation } from './invitations';
 
 const link = (text: string, port = '') =>
@@ -26,4 +30,15 @@ test.each([
   ['a path instead of a number', link('../accounts|1'), undefined],
 ])('reads the invitation in a copied text: %s', (_, text, invitation) => {
   expect(copiedInvitation(text)).toEqual(invitation);
+});
+
+test('forgets the link that a user has opened after half an hour, because others may sign in then', async () => {
+  const time = new TestTime();
+  keepInvitation(memoryStore());
+  acceptLink(`tarsel://join?arg=${btoa('12345678|6666')}`);
+  await time.advance(29 * 60_000);
+  expect(invitation.value).toEqual(found);
+  await time.advance(60_000);
+  expect(invitation.value).toBeUndefined();
+  clock.use();
 });

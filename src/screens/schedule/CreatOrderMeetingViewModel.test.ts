@@ -4,6 +4,7 @@ import type { OrderModel } from '../../api/records/reservation';
 import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
 import { type ArgsOf, Page } from '../../core/navigation';
+import { session } from '../../core/session';
 import { TestTime } from '../../core/TestTime';
 import { userDefault } from '../../core/UserDefault';
 import { CreatOrderMeetingViewModel } from './CreatOrderMeetingViewModel';
@@ -78,6 +79,15 @@ test.each<[string, (model: Model) => void, OrderModel]>([
 
 test('a meeting that is changed alone leaves its series', () => {
   expect(edit(given, false).order.value).toMatchObject({ reserve_id: 'R1', cycle_id: '' });
+});
+
+test('shows the changes again after the sign-in has expired, also that no password is wanted', () => {
+  const model = edit(given);
+  model.password.isOn.value = false;
+  model.theme.value = '例会';
+  session.signOut();
+  userDefault.saveLoginInfo({ id: 7 });
+  expect(edit(given).order.value).toMatchObject({ theme: '例会', password: '' });
 });
 
 test('saves nothing if the user discards the changes while the latest version is loading', async () => {
