@@ -264,9 +264,20 @@ test('asks before the user loses changes', async () => {
   await keys(page, 'Escape');
   await press(page, '继续编辑');
   expect(await text(page).textContent()).toBe('新');
+
+  // also while the service is asked whether there are newer minutes
+  const check = new Promise<Route>((take) => page.route(/conflogs/, take, { times: 1 }));
+  const published: string[] = [];
+  page.on('request', (request) => /confsummarys/.test(request.url()) && published.push(request.url()));
+  await press(page, '发布');
+  const route = await check;
+  await page.getByText('发布中').click(); // closes the busy indicator
   await press(page, '取消');
   await press(page, '放弃');
   await closed(page, '/CreateMeetingSummary');
+  await Promise.all([page.waitForResponse(/conflogs/), route.continue()]);
+  await page.evaluate(() => new Promise((later) => setTimeout(later, 100)));
+  expect(published).toEqual([]);
 });
 
 test.each([
