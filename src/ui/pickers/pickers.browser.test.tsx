@@ -188,7 +188,10 @@ test('Enter on a wheel closes the picker below a row and keeps the value', async
     />
   );
   show(() => <RowSection rows={[{ title: '时长', value: `${minutes.value}分`, below }]} />);
-  await press('{Enter}{ArrowDown}{ArrowUp}');
+  await press('{Enter}{ArrowDown}{ArrowDown}');
+  await userEvent.keyboard('{ArrowUp>4/}');
+  expect([focused(), minutes.value]).toEqual(['分', 0]);
+  await press('{ArrowUp}');
   expect([focused(), minutes.value]).toEqual(['时长0分', 0]);
   await press('{ArrowDown}{ArrowDown}{ArrowDown}{Enter}');
   await expect.poll(focused).toBe('时长2分');
