@@ -6,7 +6,7 @@ import { useApp } from './support/app';
 import { contrastOverWhiteVideo } from './support/contrast';
 import { layoutFaults, WINDOW_SIZES } from './support/layoutFaults';
 import { show, testablePages } from './support/openings';
-import { fill, press } from './support/steps';
+import { fill, press, top } from './support/steps';
 
 const app = useApp();
 let page: Page;
@@ -45,6 +45,10 @@ test.each(testablePages)('%s meets WCAG and fits every phone', async (name) => {
   await show(page, name);
   expect([...(await page.evaluate(violationsOfWcag)), ...blocked]).toEqual([]);
   expect(await layoutFaults(page, WINDOW_SIZES.phone)).toEqual([]);
+  // In landscape, the on-screen keyboard leaves little height.
+  const field = top(page).getByRole('textbox').first();
+  if (await field.isVisible())
+    expect(await layoutFaults(page, ['812x375', '812x230'], () => field.focus())).toEqual([]);
 });
 
 test('chat messages meet WCAG', async () => {

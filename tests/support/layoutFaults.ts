@@ -113,7 +113,8 @@ function findFaults(): string[] {
   };
   /** The opaque element that hides a point of a mark. */
   function coverOf({ element }: Mark, x: number, y: number): Element | undefined {
-    const elements = document.elementsFromPoint(x, y);
+    // The browser would round the point, perhaps to an element beside the mark.
+    const elements = document.elementsFromPoint(Math.floor(x), Math.floor(y));
     const own = elements.findIndex((at) => at.contains(element) || element.contains(at));
     return elements.slice(0, Math.max(0, own)).find(isOpaque);
   }
@@ -148,7 +149,7 @@ function findFaults(): string[] {
 
 /** Window sizes in which each page must be readable, besides the usual one. */
 export const WINDOW_SIZES = {
-  phone: ['320x568', '375x400', '430x932', '673x841'],
+  phone: ['320x568', '375x400', '812x375', '430x932', '673x841'],
   pad: ['1112x834', '556x834', '1920x950'],
   tv: ['1280x720', '3840x2160'],
 };

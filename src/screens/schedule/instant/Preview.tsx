@@ -53,28 +53,30 @@ export function Preview({ page, preview, bar, theme, options, start }: Props) {
           <span class={styles.space} />
           {bar}
         </header>
-        <div class={styles.theme}>{theme}</div>
-        <div class={styles.bottom}>
-          <Option
-            label="麦克风"
-            icons={[Mic, MicOff]}
-            isOn={!joinMeetMute.value}
-            onClick={() => {
-              joinMeetMute.value = !joinMeetMute.value;
-            }}
-          />
-          <Option
-            label="摄像头"
-            icons={[Video, VideoOff]}
-            isOn={joinMeetVideoOpen.value}
-            onClick={preview.clickCamera}
-          />
-          {options}
-          {start && (
-            <MyTextButton class={styles.start} data-autofocus data-harm onClick={start.run}>
-              {start.title}
-            </MyTextButton>
-          )}
+        <div class={styles.content}>
+          <div class={styles.theme}>{theme}</div>
+          <div class={styles.bottom}>
+            <Option
+              label="麦克风"
+              icons={[Mic, MicOff]}
+              isOn={!joinMeetMute.value}
+              onClick={() => {
+                joinMeetMute.value = !joinMeetMute.value;
+              }}
+            />
+            <Option
+              label="摄像头"
+              icons={[Video, VideoOff]}
+              isOn={joinMeetVideoOpen.value}
+              onClick={preview.clickCamera}
+            />
+            {options}
+            {start && (
+              <MyTextButton class={styles.start} data-autofocus data-harm onClick={start.run}>
+                {start.title}
+              </MyTextButton>
+            )}
+          </div>
         </div>
       </main>
     </BaseScaffold>
