@@ -13,12 +13,10 @@ import { whileBusy } from '../../ui/overlays/busy';
 import { topPageSignal } from '../../ui/overlays/Layers';
 import { showNotice } from '../../ui/overlays/notice';
 import { loadLatest, NOT_FOUND, showOwnChange } from './latest';
-import { timesOf } from './times';
+import { startOf, timesOf } from './times';
 
 /** The requests without a response. The meeting may be cancelled, although the service still lists it. */
 const unanswered = new RecentlySaved<string>();
-
-const startOf = (order: OrderModel) => timesOf(order)?.start.getTime();
 
 /** Whether the id of a meeting now belongs to the following one of its series, because the meeting was cancelled. */
 async function isIdReused(order: OrderModel): Promise<boolean> {

@@ -5,7 +5,7 @@ import { onAbort } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { PagedList } from '../../core/PagedList';
 import { withOwnChanges } from './ownChanges';
-import { timesOf } from './times';
+import { startOf, timesOf } from './times';
 
 type Rows = Pick<PagedList<OrderModel>, 'rows'>;
 
@@ -49,7 +49,6 @@ export function meetingsOfSeries(cycle_id: string | undefined, abortSignal?: Abo
   return list;
 }
 
-const startOf = (order: OrderModel) => timesOf(order)?.start.getTime() ?? 0;
 const isOver = (order: OrderModel) => {
   const times = timesOf(order);
   return times !== undefined && times.end.getTime() < clock.now() && order.status !== RESERVATION_RUNNING;

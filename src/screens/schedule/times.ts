@@ -8,6 +8,9 @@ export function timesOf({ start_time, duration = 0 }: OrderModel) {
   return start && { start, end: new Date(start.getTime() + duration * 1000) };
 }
 
+/** Returns the start in milliseconds since 1970, or 0 if it is unknown. */
+export const startOf = (order: OrderModel) => timesOf(order)?.start.getTime() ?? 0;
+
 /** Formats a start time: 今天 09:05 or 2026年01月05日 09:05. */
 export const startText = (start: Date) =>
   `${isCurrentDay(start) ? '今天' : formatToNormal4(start)} ${formatToNormal5(start)}`;
