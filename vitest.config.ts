@@ -59,7 +59,8 @@ export default defineConfig({
                   '--disable-background-networking',
                 ],
               },
-              contextOptions: { locale: 'zh-CN', timezoneId: 'Asia/Shanghai' },
+              // A click on a page that is still sliding in may end up outside the frame of the test, and is lost.
+              contextOptions: { locale: 'zh-CN', timezoneId: 'Asia/Shanghai', reducedMotion: 'reduce' },
             }),
             instances: [{ browser: 'chromium' }],
           },
