@@ -12,6 +12,7 @@ import { showAlert } from './alerts';
 import { showBusy, showBusyIfSlow } from './busy';
 import { Layers } from './Layers';
 import { showNotice } from './notice';
+import { showPopMenu } from './popMenu';
 
 let root: HTMLElement;
 let time: TestTime;
@@ -124,6 +125,16 @@ test('an action sheet closes with the page that opened it', async () => {
   expect(await text()).toBe('更换头像拍照取消');
   page.close();
   expect(await text()).toBe('');
+});
+
+test('a menu follows its button when the user rotates the device', async () => {
+  showPopMenu(root, [{ title: '导出', run: () => expect.unreachable() }]);
+  await drawn();
+  root.style.width = '200px';
+  window.dispatchEvent(new Event('resize'));
+  const menu = root.querySelector('[role=menu] > div') as HTMLElement;
+  expect(menu.getBoundingClientRect().right).toBeCloseTo(root.getBoundingClientRect().right);
+  navigation.back();
 });
 
 test('an alert that appears without a click ignores taps for 400 ms', async () => {

@@ -41,11 +41,16 @@ function PopMenu({ anchor, rows, header, close }: Props) {
   const box = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const menu = box.current as HTMLDivElement;
-    const { bottom, top, right } = anchor.getBoundingClientRect();
-    const maxLeft = innerWidth - menu.offsetWidth - MARGIN;
-    const fitsBelow = bottom + menu.offsetHeight <= innerHeight;
-    menu.style.top = `${Math.max(0, fitsBelow ? bottom : top - menu.offsetHeight)}px`;
-    menu.style.left = `${Math.max(MARGIN, Math.min(right - menu.offsetWidth, maxLeft))}px`;
+    const placeAtAnchor = () => {
+      const { bottom, top, right } = anchor.getBoundingClientRect();
+      const maxLeft = innerWidth - menu.offsetWidth - MARGIN;
+      const fitsBelow = bottom + menu.offsetHeight <= innerHeight;
+      menu.style.top = `${Math.max(0, fitsBelow ? bottom : top - menu.offsetHeight)}px`;
+      menu.style.left = `${Math.max(MARGIN, Math.min(right - menu.offsetWidth, maxLeft))}px`;
+    };
+    placeAtAnchor();
+    window.addEventListener('resize', placeAtAnchor);
+    return () => window.removeEventListener('resize', placeAtAnchor);
   }, [anchor]);
   const hasIcons = rows.some(({ leftIcon, checked }) => leftIcon || checked !== undefined);
   return (
