@@ -82,7 +82,8 @@ async function load<T extends CreateMeetModel | MemberList>(
       const isUpToDate = await inbox.applyUpTo(sequence, numberOf(response.value));
       const last = inbox.lastApplied[sequence];
       if (!meeting.isLeaving) membership = await apply(meeting, response.value);
-      // the service may list the user in another room, and they get the missed messages when they return
+      // The service rejects the request for missed messages while it lists the user in another room. They are fetched
+      // when the user returns.
       if (!isUpToDate) inbox.lastApplied[sequence] = last;
       return response;
     });

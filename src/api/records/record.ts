@@ -113,7 +113,7 @@ export const record = <F extends Fields>(fields: F) => recordOf(fields, true);
 /** Like `record`, but writing it leaves out absent fields. */
 export const sparseRecord = <F extends Fields>(fields: F) => recordOf(fields, false);
 
-/** Reads a value, or returns `undefined` if it is invalid. Used for stored data, which may have an older format. */
+/** Reads a value, or returns `undefined` if it is invalid. */
 export function tryRead<T>(schema: Schema<T>, json: unknown): T | undefined {
   try {
     return schema.read(json);

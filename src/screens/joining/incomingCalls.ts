@@ -12,8 +12,8 @@ const PAUSE_MS = 3000;
 
 /** The latest call that waits until it can be shown. Earlier ones are dropped. */
 let next: PushedInvitation | undefined;
-/** Why it waits: the number of running pauses and of calls whose meeting the client is joining. */
-let obstacles = 0;
+/** How many pauses and joins are running. The next call waits until all of them have ended. */
+let runningDelays = 0;
 
 const shownCalls = () => navigation.pages.peek().filter(({ options }) => options.isCall);
 
@@ -32,22 +32,22 @@ export async function showCall(call: PushedInvitation) {
 }
 
 function showNext() {
-  if (!next || obstacles) return;
+  if (!next || runningDelays) return;
   const call = next;
   next = undefined;
   if (!userDefault.loginState.value) return;
   const previous = shownCalls();
   const { signal } = navigation.push('/InvitedJoinMeeting', call);
-  onAbort(signal, () => void postponeNext(clock.sleep(clock.pause(PAUSE_MS))));
+  onAbort(signal, () => void delayNextUntil(clock.sleep(clock.pause(PAUSE_MS))));
   for (const page of previous) page.close();
 }
 
-async function postponeNext(obstacle: Promise<unknown>) {
-  obstacles++;
+async function delayNextUntil(ended: Promise<unknown>) {
+  runningDelays++;
   try {
-    await obstacle;
+    await ended;
   } finally {
-    obstacles--;
+    runningDelays--;
     showNext();
   }
 }
@@ -61,5 +61,5 @@ export function acceptCall(call: PushedInvitation, abortSignal: AbortSignal): Pr
     for (const page of shownCalls()) if (isAnswered(page.args)) page.close();
   };
   // a request doesn't return if the session ends meanwhile
-  return postponeNext(unlessAborted(abortSignal, accept()));
+  return delayNextUntil(unlessAborted(abortSignal, accept()));
 }

@@ -101,10 +101,10 @@ export class CreateMeetingSummaryViewModel {
     this.#draft.read = this.#readDraft;
   };
 
-  readonly #wouldLoseChanges = () =>
-    this.isOpen.value &&
-    JSON.stringify(this.#minutes) !== this.#published &&
-    this.#draft.read !== this.#readDraft;
+  readonly #wouldLoseChanges = () => {
+    const isKept = this.#draft.read === this.#readDraft;
+    return this.isOpen.value && !isKept && JSON.stringify(this.#minutes) !== this.#published;
+  };
 
   /** Called by the editor with its text when it opens, and after each change. */
   readonly changeContent = (html: string, text: string) => {
