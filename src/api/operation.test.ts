@@ -1,3 +1,4 @@
+import { getEventListeners } from 'node:events';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { useService } from '../../tests/support/client';
 import { AppConfig } from '../core/AppConfig';
@@ -230,6 +231,13 @@ test('delays the result of a successful write by 500 ms, but not an error', asyn
   await finish(liveMemberHandAllDown('1'), 100);
   expect(time.elapsed()).toBeGreaterThanOrEqual(500);
   clock.use();
+});
+
+test('a finished request leaves no listener on the signal of the sign-in, which may last for weeks', async () => {
+  const listeners = () => getEventListeners(session.signal, 'abort');
+  const before = listeners();
+  await httpGetRunningMeeting();
+  expect(listeners()).toEqual(before);
 });
 
 test('sends the token and device headers, and nothing to an unencrypted server', async () => {

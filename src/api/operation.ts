@@ -1,4 +1,3 @@
-import { anySignal } from '../core/abortSignals';
 import { clock } from '../core/clock';
 import { failed, ok, type Result } from '../core/result';
 import { session, sessionExpired } from '../core/session';
@@ -63,12 +62,11 @@ async function sendWithValidToken(
   abortSignal?: AbortSignal,
 ): Promise<Outcome<unknown>> {
   if (!request.path) return failed(WRONG_INPUT);
-  const signal = anySignal(signedIn, abortSignal);
   let isRenewed = false;
   for (;;) {
     const token = tokenOf(request);
     const signInToken = userDefault.sessionid.value;
-    const reply = await send(request, signal);
+    const reply = await send(request, signedIn, abortSignal);
     if (signedIn.aborted) return failed(SESSION_EXPIRED);
     if (!reply || !token || !isRejected(reply)) return bodyOf(reply);
     if (token !== signInToken) session.rejectMeetingToken(token);

@@ -117,8 +117,11 @@ function readText(response: Response, onData: () => void): Promise<string> {
   return new Response(response.body.pipeThrough(chunks)).text();
 }
 
-/** Sends a request. Returns `undefined` if no response arrives in time, or if `abortSignal` is aborted. */
-export async function send(request: Request, abortSignal?: AbortSignal): Promise<Reply | undefined> {
+/** Sends a request. Returns `undefined` if no response arrives in time, or if one of the signals is aborted. */
+export async function send(
+  request: Request,
+  ...abortSignals: (AbortSignal | undefined)[]
+): Promise<Reply | undefined> {
   const wasOffline = !isNetworkAvailable.peek();
   const timeout = new AbortController();
   const timers = new Attempts();
@@ -136,7 +139,7 @@ export async function send(request: Request, abortSignal?: AbortSignal): Promise
         ...(body !== undefined && { 'content-type': 'application/json' }),
       },
       body,
-      signal: anySignal(abortSignal, timeout.signal),
+      signal: anySignal(...abortSignals, timeout.signal),
       // Browsers only cache GET responses. For other requests, "no-store" would only repeat the preflight each time.
       cache: request.method === 'GET' ? 'no-store' : 'default',
     });
@@ -146,7 +149,7 @@ export async function send(request: Request, abortSignal?: AbortSignal): Promise
     return { status: response.status, body: readJson(await readText(response, restartTimer)) };
   } catch (error) {
     const reason = timeout.signal.aborted ? 'timeout' : (error as Error).message;
-    if (!abortSignal?.aborted) logFailure(request, reason);
+    if (!abortSignals.some((one) => one?.aborted)) logFailure(request, reason);
     return undefined;
   } finally {
     timers.end();
