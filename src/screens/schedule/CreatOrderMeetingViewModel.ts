@@ -7,6 +7,7 @@ import { clock } from '../../core/clock';
 import { fromWire, toWire } from '../../core/dates';
 import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
 import type { Page } from '../../core/navigation';
+import { ok } from '../../core/result';
 import { userDefault } from '../../core/UserDefault';
 import { isInCalendar, putInCalendar, removeFromCalendar } from '../../platform/calendar';
 import { requestPermission } from '../../platform/permission';
@@ -16,7 +17,7 @@ import { showNotice } from '../../ui/overlays/notice';
 import { showEditTimeSelect } from '../../ui/pickers/editTimeSelect';
 import { keepChanges } from '../drafts';
 import { PasswordSetting } from '../preferences/PasswordSetting';
-import { request } from '../request';
+import { request, showFailure } from '../request';
 import { loadCreated, loadLatest, NOT_FOUND, showOwnChange } from './latest';
 import { hasAllChanges, mergeChanges } from './mergeChanges';
 import { isSameMeeting } from './ownChanges';
@@ -157,9 +158,14 @@ export class CreatOrderMeetingViewModel {
   async #mergeOtherDevices(): Promise<boolean> {
     const original = this.#original.value;
     const latest = await whileBusy(loadLatest(original, this.#isWholeSeries));
-    // if another meeting is the next one of the series by now, there is nothing to merge
-    if (!latest.ok || !isSameMeeting(original, latest.value)) return true;
     const sent = this.#unconfirmed;
+    if (!latest.ok) {
+      // repeating a request that the service has already handled could create a second series
+      if (sent) showFailure(latest.error);
+      return !sent;
+    }
+    // if another meeting is the next one of the series by now, there is nothing to merge
+    if (!isSameMeeting(original, latest.value)) return true;
     const before = sent && hasAllChanges(original, sent, latest.value) ? sent : original;
     const merge = (isOwnPreferred: boolean) =>
       mergeChanges(before, this.order.value, latest.value, isOwnPreferred);
@@ -185,16 +191,16 @@ export class CreatOrderMeetingViewModel {
       return reply;
     }
     const saved = { ...order, ...reply.value };
-    const before = order.reserve_id ? this.#original.value : undefined;
+    const before = this.page.args?.orderModel;
     void showOwnChange({ before, after: saved, isSeries: this.#isWholeSeries });
     this.#updateCalendar(saved);
-    return reply;
+    return ok(saved);
   }
 
   #leave(saved: OrderModel) {
     if (this.password.isMissing) void showNotice('密码为空，会议未设密码', 'warning');
     if (this.isEdit && this.#isWholeSeries) this.page.backTo('/bottomTabbar');
-    this.page.close(this.isEdit ? { ...this.order.value, ...saved } : undefined);
+    this.page.close(this.isEdit ? saved : undefined);
   }
 
   /** Adds the saved meeting to the device's calendar, or removes it there. */

@@ -57,23 +57,21 @@ function countWithout(left: OrderModel, order: OrderModel): OrderModel {
 
 /**
  * Applies what was saved or cancelled on this device in the last 30 seconds to a list of the service, which may be
- * older. `isListed` says whether a meeting belongs to this list.
+ * older. `cycle_id` is given for the list of the meetings of one series.
  */
-export function withOwnChanges(
-  orders: readonly OrderModel[],
-  isListed: (order: OrderModel) => boolean = () => true,
-): OrderModel[] {
+export function withOwnChanges(orders: readonly OrderModel[], cycle_id?: string): OrderModel[] {
   return changes.values.reduce(
     (list, change) => {
       const { before, after, isSeries } = change;
       const hasLeftSeries = before && !isSeries && !after?.cycle_id;
       const changed = list.flatMap((order) => {
         const updated = applyTo(hasLeftSeries ? countWithout(before, order) : order, change);
-        return updated && (updated === order || isListed(updated)) ? updated : [];
+        const isListed = !cycle_id || updated?.cycle_id === order.cycle_id;
+        return updated && isListed ? updated : [];
       });
       // a meeting that was changed alone has left its series, and becomes a list entry of its own
-      const isNew = after && (!before || (before.cycle_id && !after.cycle_id));
-      const isMissing = isNew && isListed(after) && !changed.some((order) => isSameEntry(order, after));
+      const isNew = !cycle_id && after && (!before || (before.cycle_id && !after.cycle_id));
+      const isMissing = isNew && !changed.some((order) => isSameEntry(order, after));
       return isMissing ? [...changed, after] : changed;
     },
     [...orders],

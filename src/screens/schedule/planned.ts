@@ -10,14 +10,10 @@ import { startOf, timesOf } from './times';
 type Rows = Pick<PagedList<OrderModel>, 'rows'>;
 
 /** Updates an open list at once when a meeting is saved or cancelled on this device. */
-function followOwnChanges(
-  { rows }: Rows,
-  abortSignal?: AbortSignal,
-  isListed?: (order: OrderModel) => boolean,
-) {
+function followOwnChanges({ rows }: Rows, abortSignal?: AbortSignal, cycle_id?: string) {
   if (!abortSignal) return;
   const update = () => {
-    rows.value = withOwnChanges(rows.peek(), isListed);
+    rows.value = withOwnChanges(rows.peek(), cycle_id);
   };
   onAbort(abortSignal, effect(update));
 }
@@ -39,13 +35,12 @@ export function plannedMeetings(abortSignal?: AbortSignal) {
 
 /** Creates the list of the remaining meetings of a series. For `abortSignal`, see `plannedMeetings`. */
 export function meetingsOfSeries(cycle_id: string | undefined, abortSignal?: AbortSignal) {
-  const isListed = (order: OrderModel) => order.cycle_id === cycle_id;
   const list = new PagedList({
     load: (page) => httpGetCycleMeetList({ cycle_id, page }),
-    rowsOf: (orders) => withOwnChanges(orders, isListed),
+    rowsOf: (orders) => withOwnChanges(orders, cycle_id),
     keyOf: ({ reserve_id }) => reserve_id,
   });
-  followOwnChanges(list, abortSignal, isListed);
+  followOwnChanges(list, abortSignal, cycle_id);
   return list;
 }
 
