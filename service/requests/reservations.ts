@@ -214,7 +214,8 @@ export const reservationRoutes = [
       store.reservations.delete(one.reserve_id);
     }
     const [next] = reservation.cycle_id ? seriesOf(store, reservation.cycle_id) : [];
-    if (next && variants.has('reusedReserveId')) changeId(store, next, reservation.reserve_id);
+    const wasNext = next && startOf(reservation) < startOf(next);
+    if (wasNext && variants.has('reusedReserveId')) changeId(store, next, reservation.reserve_id);
   }),
 
   // starts a scheduled meeting; if it is running already, the response has only its number
