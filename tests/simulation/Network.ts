@@ -9,6 +9,8 @@ export type Link = 'service' | 'sfu' | 'media';
 /** The network of a device, which can be interrupted or slow. */
 export class Network {
   readonly sockets = new Set<Socket>();
+  /** Pending while a socket connects. The next one waits, because Chromium opens one WebSocket to a server at a time. */
+  connecting: Promise<unknown> = Promise.resolve();
   /** The time of the device, which also receives the events from the network. */
   readonly device: DeviceTime;
   readonly #interruptedUntil: Record<Link, number> = { service: 0, sfu: 0, media: 0 };

@@ -9,6 +9,7 @@ import type { FaultyService } from './FaultyService';
 import type { Link } from './Network';
 import type { SeededRandom } from './SeededRandom';
 import type { SimulatedUser } from './SimulatedUser';
+import { Socket } from './sockets';
 import { WeightedTable } from './WeightedTable';
 
 /** A fault of a device, a network, the SFU or the service. */
@@ -90,7 +91,8 @@ const networkFaults = new WeightedTable<Fault>('network', {
   deadPushConnection: {
     weight: 15,
     inject(_, { name, device }) {
-      for (const socket of device.network.sockets) if (socket.part === 'service') socket.isDead = true;
+      for (const socket of device.network.sockets)
+        if (socket.part === 'service' && socket.readyState === Socket.OPEN) socket.isDead = true;
       return `${name}'s push connection is dead`;
     },
   },

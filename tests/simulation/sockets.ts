@@ -15,6 +15,7 @@ export class Socket {
   onclose?: (() => void) | null;
   onmessage?: ((event: { data: string }) => void) | null;
   readonly part: Link;
+  #stopConnecting = () => {};
   #serverEnd?: ServerEnd;
   /** The connection seems open, but all messages get lost. */
   isDead = false;
@@ -31,7 +32,12 @@ export class Socket {
   }
 
   async #connect({ pathname, search }: URL, server: EventEmitter) {
-    const { device } = this.network;
+    const { device, connecting } = this.network;
+    const own = new Promise<void>((done) => {
+      this.#stopConnecting = done;
+    });
+    this.network.connecting = Promise.all([connecting, own]);
+    await connecting;
     // one round trip for TCP and one for TLS, and half of one for the request
     await device.sleep(20 + 5 * this.network.delay(this.part));
     for (const pause of RETRY_DELAYS_MS) if (this.network.isInterrupted(this.part)) await device.sleep(pause);
@@ -54,6 +60,7 @@ export class Socket {
   open() {
     if (this.readyState > 0) return false;
     this.readyState = 1;
+    this.#stopConnecting();
     this.onopen?.();
     return true;
   }
@@ -77,6 +84,7 @@ export class Socket {
     this.network.sockets.delete(this);
     if (this.readyState > 1) return;
     this.readyState = 3;
+    this.#stopConnecting();
     this.onclose?.();
   }
 

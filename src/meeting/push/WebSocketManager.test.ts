@@ -159,13 +159,16 @@ test('keeps reconnecting, however often the connection has been lost', async () 
   }
 });
 
-test('closes a socket that is still connecting as soon as it is open', () => {
-  const socket = latest();
-  socket.readyState = FakeSocket.CONNECTING;
+test.each([
+  ['as soon as it is open', () => latest().onopen!()],
+  ['after a second if it does not open', () => time.advance(1000)],
+])('closes a socket that is still connecting %s', async (_, wait) => {
+  latest().readyState = FakeSocket.CONNECTING;
   webSocketManager.closeSocket();
-  expect(socket.closed).toBe(false);
-  socket.onopen!();
-  expect(socket.closed).toBe(true);
+  expect(latest().closed).toBe(false);
+  await wait();
+  expect(latest().closed).toBe(true);
+  await time.advance(1000);
 });
 
 test('emits a message once that arrives on several sockets, but twice if it was sent twice', () => {

@@ -16,7 +16,10 @@ const log = logger('push');
 
 const RECONNECT_INTERVAL_MS = 9000;
 const MAX_RECONNECT_ATTEMPTS = 6;
-/** How long a replaced socket stays open, because messages may still arrive on it. */
+/**
+ * How long a replaced socket stays open, because messages may still arrive on it. One that is still connecting gets the
+ * same time to open.
+ */
 const OVERLAP_MS = 1000;
 
 /** Tells the service that the user has joined or left a room. */
@@ -241,15 +244,18 @@ class PushSocket {
   }
 
   /**
-   * A socket that is still connecting is closed as soon as it is open, because Chromium may close it with the status code
-   * of a page that the user has left, and the service would remove them from the meeting.
+   * Closes the socket. While it is connecting, Chromium may close it with the status code of a page that the user has left,
+   * and the service would remove them from the meeting. So it may open first, but not for long: until then, Chromium opens
+   * no other WebSocket to the same server, also none to the SFU.
    */
   close() {
     this.#cancelTimeout();
     const socket = this.#socket;
-    socket.onopen = socket.onmessage = socket.onclose = null;
-    if (socket.readyState === WebSocket.CONNECTING) socket.onopen = () => socket.close();
-    else socket.close();
+    const close = () => socket.close();
+    socket.onopen = close;
+    socket.onmessage = socket.onclose = null;
+    if (socket.readyState === WebSocket.CONNECTING) clock.after(OVERLAP_MS, close);
+    else close();
   }
 }
 
