@@ -1,5 +1,7 @@
 import { X } from 'lucide';
-import type { ComponentChildren } from 'preact';
+import type { ComponentChildren, RefObject } from 'preact';
+import { useLayoutEffect, useRef, useState } from 'preact/hooks';
+import { IgnoreEarlyTaps } from '../focus/IgnoreEarlyTaps';
 import { MyOnlyIconButton } from '../small/buttons';
 import { PanelFrame, type PanelFrameProps } from './PanelFrame';
 import styles from './Sheet.module.css';
@@ -12,19 +14,40 @@ type Props = PanelFrameProps & {
   picture?: ComponentChildren;
 };
 
-/** A small panel with a few actions. On a TV, the close button has the focus at first. */
-export const Sheet = ({ subTitle, isRed, picture, children, ...frame }: Props) => (
-  <PanelFrame height="content" {...frame}>
-    <header class={styles.header}>
-      {picture}
-      <div class={styles.texts}>
-        <h1 class={`${styles.title} ${isRed ? styles.red : ''}`}>{frame.title}</h1>
-        {subTitle && <p class={styles.subTitle}>{subTitle}</p>}
+/** Counts how often elements were added to `root` or removed from it since it was first rendered. */
+function useChangeCount(root: RefObject<Element | null>): number {
+  const [count, setCount] = useState(0);
+  useLayoutEffect(() => {
+    const observer = new MutationObserver(() => setCount((before) => before + 1));
+    observer.observe(root.current as Element, { childList: true, subtree: true });
+    return () => observer.disconnect();
+  }, [root]);
+  return count;
+}
+
+/**
+ * A small panel with a few actions. On a TV, the close button has the focus at first.
+ *
+ * When the actions change, taps are ignored for a moment, because they were meant for the previous ones. Example: the host
+ * leaves, and 结束会议 appears where the next host is just tapping 离开会议.
+ */
+export function Sheet({ subTitle, isRed, picture, children, ...frame }: Props) {
+  const body = useRef<HTMLDivElement>(null);
+  const changes = useChangeCount(body);
+  return (
+    <PanelFrame height="content" {...frame}>
+      <header class={styles.header}>
+        {picture}
+        <div class={styles.texts}>
+          <h1 class={`${styles.title} ${isRed ? styles.red : ''}`}>{frame.title}</h1>
+          {subTitle && <p class={styles.subTitle}>{subTitle}</p>}
+        </div>
+        <MyOnlyIconButton icon={X} size={24} label="关闭" data-autofocus onClick={() => frame.page.close()} />
+      </header>
+      <div ref={body} class={styles.body} data-uncropped>
+        {children}
       </div>
-      <MyOnlyIconButton icon={X} size={24} label="关闭" data-autofocus onClick={() => frame.page.close()} />
-    </header>
-    <div class={styles.body} data-uncropped>
-      {children}
-    </div>
-  </PanelFrame>
-);
+      {changes > 0 && <IgnoreEarlyTaps key={changes} />}
+    </PanelFrame>
+  );
+}
