@@ -24,6 +24,8 @@ export class InRoomController {
   /** Seconds since the room was opened. */
   readonly #second = signal(0);
   #lastClickTime = Number.NEGATIVE_INFINITY;
+  /** When the microphone or the camera was last switched off, by the user or the host. */
+  #lastOffTime = Number.NEGATIVE_INFINITY;
   /** The `shareNumber` of the share that the user has left. */
   readonly #leftShareNumber = signal(0);
 
@@ -64,6 +66,14 @@ export class InRoomController {
     this.cards = new NoticeCards(meeting, this.#second, abortSignal);
     trackReceivers(meeting, abortSignal);
     this.#tick();
+    const noteOff = () => {
+      this.#lastOffTime = clock.elapsed();
+    };
+    for (const isWanted of [meeting.own.isMicWanted, meeting.own.isCameraWanted])
+      onAbort(
+        abortSignal,
+        effect(() => (isWanted.value ? noteOff : undefined)),
+      );
     const isCaptureBlocked = computed(
       () => Boolean(meeting.settings.value.water_mark_mode) && this.sharePeer.value !== undefined,
     );
@@ -96,11 +106,14 @@ export class InRoomController {
   pressCamera = () => this.#toggle(this.meeting.own.isCameraWanted.value, this.changeCamera);
 
   /**
-   * Switches a device off at once, so that a user who has switched it on by mistake isn't heard or seen.
+   * Switches a device off at once, so that a user who has switched it on by mistake isn't heard or seen. Doesn't switch
+   * it on shortly after it was switched off. Example: the host mutes everyone while the user presses the button to mute.
    * `isWanted`: the device is on, or is being opened.
    */
   #toggle(isWanted: boolean, change: (open: boolean) => unknown) {
-    if (isWanted) this.#lastClickTime = Number.NEGATIVE_INFINITY;
+    this.#lastClickTime = isWanted
+      ? Number.NEGATIVE_INFINITY
+      : Math.max(this.#lastClickTime, this.#lastOffTime);
     this.press(() => change(!isWanted))();
   }
 

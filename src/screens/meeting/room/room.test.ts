@@ -129,6 +129,12 @@ test('the microphone is switched off at once, and on again only after 600 ms', a
     isMicOn.push(!isMyAudioMuted.value);
   }
   expect(isMicOn).toEqual([true, false, false, true]);
+
+  await time.advance(5000);
+  isMyAudioMuted.value = true; // by the host
+  await time.advance(300);
+  controller.pressMic();
+  expect(isMyAudioMuted.value).toBe(true);
 });
 
 test('if the host keeps asking, the next question appears 3 s after the last answer', async () => {
