@@ -113,7 +113,7 @@ test('on a pad, the room uses the left half beside a panel and keeps its videos'
   const received = watchReceived(page);
   await join(page);
   await page.getByLabel('工具栏').press('ArrowRight');
-  await expect.poll(() => received.size).toBe(3);
+  await expect.poll(async () => [received.size, await countVideos(page)]).toEqual([3, 3]);
   const removed = vi.spyOn(received, 'delete');
   await press(page, '参会人');
   await onPage(page, '/MeetingMember');

@@ -358,7 +358,7 @@ test('a meeting without a start time and a theme can be opened and cancelled', a
   expect(await top(page).textContent()).toMatch(/^提示确定删除“\d+”？/);
   await press(page, '删除');
   await page.getByText(/剩余14场/).waitFor();
-  await page.unrouteAll({ behavior: 'wait' }); // the list may be loading again
+  await page.unrouteAll({ behavior: 'ignoreErrors' }); // the list may be loading again
   expect(faults).toEqual([]);
 });
 
