@@ -5,6 +5,7 @@ import { clock } from '../../../core/clock';
 import { navigation, type Page } from '../../../core/navigation';
 import { isPad } from '../../../core/screen';
 import { keepScreenOn } from '../../../platform/screenLight';
+import { IgnoreEarlyTaps } from '../../../ui/focus/IgnoreEarlyTaps';
 import { BaseScaffold } from '../../../ui/pages/BaseScaffold';
 import { selectGroup } from '../groups/gotoGroups';
 import { setLandscapeAllowed } from '../openPanel';
@@ -81,6 +82,8 @@ export default function InRoomPage({ page }: { page: Page<'/InMeeting'> }) {
                 <MeetingBottomToolBar controller={controller} />
               </>
             )}
+            {/* the user may have tapped a button of the waiting room or of the previous group */}
+            <IgnoreEarlyTaps />
           </>
         )}
         {part > 2 && (
