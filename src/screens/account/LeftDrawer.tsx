@@ -1,7 +1,7 @@
 import { ChevronRight, CircleUser, Settings, Video } from 'lucide';
 import { useState } from 'preact/hooks';
 import { httpGetAccInfo } from '../../api/account';
-import { ignoreWhileBusy } from '../../core/ignoreWhileBusy';
+import { Attempts, unlessAborted } from '../../core/abortSignals';
 import { navigation } from '../../core/navigation';
 import { isTv } from '../../core/screen';
 import { userDefault } from '../../core/UserDefault';
@@ -13,14 +13,14 @@ import { quitClick } from './quitClick';
 
 /** The drawer with the user's profile, account, settings and 退出登录. */
 export function LeftDrawer({ leftDrawClose }: { leftDrawClose: () => void }) {
-  const [gotoAccInfoClick] = useState(() =>
-    ignoreWhileBusy(async () => {
-      const account = await whileBusy(httpGetAccInfo());
-      // the user may have opened another page meanwhile
-      if (account.ok && navigation.current.value === '/bottomTabbar')
-        navigation.open('/AccountDetail', account.value);
-    }),
-  );
+  const [attempts] = useState(() => new Attempts());
+  const gotoAccInfoClick = async () => {
+    const loading = unlessAborted(attempts.next(), httpGetAccInfo());
+    const account = await whileBusy(loading, undefined, () => attempts.end());
+    // the user may have opened another page meanwhile
+    if (account?.ok && navigation.current.value === '/bottomTabbar')
+      navigation.open('/AccountDetail', account.value);
+  };
   const rows = [
     { title: '账户', icon: CircleUser, open: gotoAccInfoClick },
     { title: '会议设置', icon: Video, open: () => navigation.open('/CreateMeetingSet') },
