@@ -32,8 +32,8 @@ function useChangeCount(root: RefObject<Element | null>): number {
  * leaves, and 结束会议 appears where the next host is just tapping 离开会议.
  */
 export function Sheet({ subTitle, isRed, picture, children, ...frame }: Props) {
-  const body = useRef<HTMLDivElement>(null);
-  const changes = useChangeCount(body);
+  const actions = useRef<HTMLDivElement>(null);
+  const changes = useChangeCount(actions);
   return (
     <PanelFrame height="content" {...frame}>
       <header class={styles.header}>
@@ -44,10 +44,12 @@ export function Sheet({ subTitle, isRed, picture, children, ...frame }: Props) {
         </div>
         <MyOnlyIconButton icon={X} size={24} label="关闭" data-autofocus onClick={() => frame.page.close()} />
       </header>
-      <div ref={body} class={styles.body} data-uncropped>
-        {children}
+      <div class={styles.body} data-uncropped>
+        <div class={styles.actions}>
+          <div ref={actions}>{children}</div>
+          {changes > 0 && <IgnoreEarlyTaps key={changes} />}
+        </div>
       </div>
-      {changes > 0 && <IgnoreEarlyTaps key={changes} />}
     </PanelFrame>
   );
 }
