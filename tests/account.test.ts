@@ -2,7 +2,19 @@ import type { Page, Route } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { Person } from '../service/testing';
 import { useApp, type Visit } from './support/app';
-import { closed, fill, focused, keys, moveFocusTo, onPage, open, pages, press, top } from './support/steps';
+import {
+  closed,
+  control,
+  fill,
+  focused,
+  keys,
+  moveFocusTo,
+  onPage,
+  open,
+  pages,
+  press,
+  top,
+} from './support/steps';
 
 const app = useApp();
 const PASSWORD = 'meeting_1';
@@ -119,6 +131,24 @@ test('signs in and out in all windows of a browser', async () => {
   await onPage(other, '/bottomTabbar');
   await signOut(page);
   await onPage(other, '/welcomeLogin');
+});
+
+test('keeps what the user edits while the profile is being saved', async () => {
+  const page = await app.signIn(5);
+  await open(page, '/SetSelfInfo');
+  await press(page, /^性别/);
+  await press(page, '女');
+  const saving = new Promise<Route>((hold) => void page.route('**/auth/users/*', hold));
+  await press(page, '完成');
+  const request = await saving;
+  await page.getByRole('dialog', { name: '请求中...' }).click();
+  await press(page, /^部门/);
+  await fill(page, '请输入部门名称', '新部门');
+  await request.continue();
+  const gender = () => page.evaluate(() => localStorage.getItem('tarsel.5.user_gender'));
+  await expect.poll(gender).toBe('"2"');
+  await press(page, '返回');
+  await control(page, /^部门\s*新部门/).waitFor();
 });
 
 test('removes all data of the user on signing out, also if the service responds late', async () => {

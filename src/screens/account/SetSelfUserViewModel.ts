@@ -4,6 +4,7 @@ import type { LoginDataModel } from '../../api/records/account';
 import { navigation, type Page } from '../../core/navigation';
 import { userDefault } from '../../core/UserDefault';
 import { showActionSheet } from '../../ui/overlays/actionSheet';
+import { topPageSignal } from '../../ui/overlays/Layers';
 import { showNotice } from '../../ui/overlays/notice';
 import { keepChanges } from '../drafts';
 import { request } from '../request';
@@ -41,7 +42,8 @@ export class SetSelfUserViewModel {
     this.#save = request(
       page,
       () => updateUserInfo(this.#edits.value),
-      () => page.close(),
+      // on a slow network, the user may be editing another field meanwhile
+      () => topPageSignal() === page.signal && page.close(),
     );
   }
 
