@@ -20,7 +20,6 @@ import { PasswordSetting } from '../preferences/PasswordSetting';
 import { request, showFailure } from '../request';
 import { loadCreated, loadLatest, NOT_FOUND, showOwnChange } from './latest';
 import { hasAllChanges, mergeChanges } from './mergeChanges';
-import { isSameMeeting } from './ownChanges';
 import { timesOf } from './times';
 import { newLiveOptions } from './webinar/liveOptions';
 
@@ -164,8 +163,6 @@ export class CreatOrderMeetingViewModel {
       if (sent) showFailure(latest.error);
       return !sent;
     }
-    // if another meeting is the next one of the series by now, there is nothing to merge
-    if (!isSameMeeting(original, latest.value)) return true;
     const before = sent && hasAllChanges(original, sent, latest.value) ? sent : original;
     const merge = (isOwnPreferred: boolean) =>
       mergeChanges(before, this.order.value, latest.value, isOwnPreferred);

@@ -1,11 +1,11 @@
-import { isNetworkError, isRetryable } from '../../api/failures';
+import { isNetworkError, isRetryable, NO_CONNECTION } from '../../api/failures';
 import type { Outcome } from '../../api/operation';
 import type { OrderModel } from '../../api/records/reservation';
 import { httpDeleteOrderMeeting } from '../../api/reservations';
 import { formatyueri } from '../../core/dates';
 import { themeOrNumber } from '../../core/meetingNumber';
 import { RecentlySaved } from '../../core/RecentlySaved';
-import { ok } from '../../core/result';
+import { failed, ok } from '../../core/result';
 import { removeFromCalendar } from '../../platform/calendar';
 import { Alert, openAlert } from '../../ui/overlays/Alert';
 import { showAlert } from '../../ui/overlays/alerts';
@@ -18,10 +18,14 @@ import { startOf, timesOf } from './times';
 /** The requests without a response. The meeting may be cancelled, although the service still lists it. */
 const unanswered = new RecentlySaved<string>();
 
-/** Whether the id of a meeting now belongs to the following one of its series, because the meeting was cancelled. */
-async function isIdReused(order: OrderModel): Promise<boolean> {
+/**
+ * Whether a meeting of a series was cancelled. Its id may belong to the following meeting then. Returns `undefined` if
+ * that is unknown.
+ */
+async function isCancelled(order: OrderModel): Promise<boolean | undefined> {
   const latest = await loadLatest(order, false);
-  return latest.ok && startOf(latest.value) !== startOf(order);
+  if (latest.ok) return startOf(latest.value) !== startOf(order);
+  return latest.error === NOT_FOUND || undefined;
 }
 
 /** Cancels a meeting or its series at the service. Succeeds also if that has already happened. */
@@ -30,7 +34,12 @@ async function cancel(order: OrderModel, isSeries: boolean): Promise<Outcome<unk
   const isOneOfSeries = Boolean(cycle_id) && !isSeries;
   const request = `${reserve_id} ${startOf(order)} ${isSeries}`;
   const isRepeated = unanswered.values.includes(request);
-  if (isRepeated && isOneOfSeries && (await isIdReused(order))) return ok(undefined);
+  if (isRepeated && isOneOfSeries) {
+    const isDone = await isCancelled(order);
+    if (isDone) return ok(undefined);
+    // another request could cancel the following meeting
+    if (isDone === undefined) return failed(NO_CONNECTION);
+  }
   const reply = await httpDeleteOrderMeeting({ reserve_id, cycle_id: isSeries ? cycle_id : undefined });
   if (reply.ok) return reply;
   // the service rejects the cancellation of a meeting that is already cancelled
@@ -39,7 +48,7 @@ async function cancel(order: OrderModel, isSeries: boolean): Promise<Outcome<unk
     unanswered.add(request);
     // in a series, the same request could cancel the next meeting, and late lists wouldn't show that
     if (!isOneOfSeries) return cancel(order, isSeries);
-    if (await isIdReused(order)) return ok(undefined);
+    return (await isCancelled(order)) ? ok(undefined) : reply;
   }
   const latest = await loadLatest(order, isSeries);
   if (!latest.ok) return latest.error === NOT_FOUND ? ok(undefined) : reply;
