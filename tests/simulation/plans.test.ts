@@ -92,7 +92,7 @@ async function simulate(seed: number) {
   };
 
   const closing = new AbortController();
-  navigation.replaceAll('/bottomTabbar', {});
+  navigation.replaceAll('/bottomTabbar');
   const home = new MeetingHomeViewModel(closing.signal);
   home.startReloading();
   /** What the user wants to have. The meetings of a series have the same theme, all others have different ones. */
