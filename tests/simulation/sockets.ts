@@ -73,10 +73,14 @@ export class Socket {
     if (this.readyState === 1) this.#serverEnd?.receive(data);
   }
 
-  /** `code` tells the service whether the user has closed the page. While connecting, Chromium may send the same. */
-  close(code = this.readyState === Socket.CONNECTING ? GOING_AWAY : undefined) {
+  /**
+   * `code` tells the service whether the user has closed the page. Chromium sends the same for a connecting socket, but
+   * only in the short time until the page learns that it is open.
+   */
+  close(code?: number) {
     if (this.readyState > 1) return;
-    this.#serverEnd?.closedByBrowser(code);
+    const isJustOpening = this.readyState === Socket.CONNECTING && this.network.random.next() < 0.1;
+    this.#serverEnd?.closedByBrowser(code ?? (isJustOpening ? GOING_AWAY : undefined));
     this.end();
   }
 
