@@ -79,9 +79,8 @@ export class SignalSocket {
   }
 
   /**
-   * Closes the connection. Pending requests fail, and the handlers are not called any more. A socket that is still
-   * connecting is closed at once, in contrast to a push socket: if it opened after its replacement, the SFU would take
-   * it for the member's latest connection, and remove the member when it closes.
+   * Closes the connection. Pending requests fail, and the handlers are not called any more. In contrast to a push socket,
+   * one that is still connecting is closed at once, so that the next one doesn't have to wait for it.
    */
   close() {
     this.#socket.onopen = this.#socket.onmessage = this.#socket.onclose = null;

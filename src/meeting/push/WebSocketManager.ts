@@ -85,7 +85,7 @@ class WebSocketManager {
     this.#abortController?.abort();
   }
 
-  /** Reconnects at once after a change of the network, because the socket may be dead without an event. */
+  /** Reconnects at once. After a change of the network, the socket may be dead without an event. */
   reconnect() {
     if (this.isLost.value) this.openSocket();
     else this.#attempts.end();
@@ -110,6 +110,8 @@ class WebSocketManager {
     if (previous && isJoin && roomKey(previous) !== roomKey(notice))
       this.#socket?.send({ ...previous, minfo: 'leave' });
     if (!previous || isJoin || previous.tomemid === notice.tomemid) this.#lastNotice = notice;
+    // the service has just let the user join, so the network works again
+    if (isJoin && this.socketStatus.value !== 'connected') this.reconnect();
     this.#socket?.send(notice);
   }
 
