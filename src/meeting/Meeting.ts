@@ -243,6 +243,8 @@ export class Meeting {
    * long as the client isn't sure that its user is the host, it applies "mute all" again later.
    */
   applyMuteAll(isSure = false) {
+    // it applies once the user is admitted, because the host may have ended it by then
+    if (this.isInWaitingRoom) return;
     const isOn = this.settings.value.is_mute_all === 1;
     const isApplied = this.roomState.isMuteAllApplied;
     if (isOn && !isApplied) this.own.onHostRequireMute();

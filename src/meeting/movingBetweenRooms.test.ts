@@ -225,17 +225,22 @@ test('retries the join after admission, and returns to the waiting room if the s
   expect(currentRoom().stage.value).toEqual(IN_MEETING);
 });
 
-test('returns from the waiting room with the devices that were on before', async () => {
+test.each([
+  ['the devices that were on before', [], true],
+  ['the microphone on if the host has ended "mute all"', [1, 0], true],
+  ['the microphone off if the host has muted everyone', [1], false],
+])('returns from the waiting room with %s', async (_, muteAllValues, microphoneOn) => {
   await joinUntil('inMeeting');
   const payload = { conf: MEETING, mem: SELF, join_param: UNMUTED };
   currentRoom().inbox.receive([{ event: 'require.join_waiting_room', payload }]);
   await time.advance(0);
   expect(currentRoom().stage.value).toEqual(WAITING);
+  for (const is_mute_all of muteAllValues) currentRoom().changeSettings({ is_mute_all });
   currentRoom().inbox.receive([{ event: 'require.join_meeting', payload }]);
   await time.advance(1000);
   expect([uuidAndStage(), media.joins.at(-1)]).toMatchObject([
     ['U', IN_MEETING],
-    { microphoneOn: true, cameraOn: false },
+    { microphoneOn, cameraOn: false },
   ]);
 });
 
