@@ -100,6 +100,17 @@ test('an open action sheet follows changes of roles, and closes when it has no a
   expect(await control(li, '准入').count()).toBe(0);
 });
 
+test('a user who becomes host while leaving sees no other buttons under the finger', async () => {
+  const host = await Person.signIn(app, 1);
+  await host.join('10000001');
+  const li = await app.enter(2);
+  await press(li, '离开');
+  await control(li, '离开会议').waitFor();
+  await host.act('PUT host', { mem: { memid: (await host.member('李四')).memid } });
+  await li.getByText('李四已成为主持人').waitFor();
+  expect(await top(li).getByRole('button').allTextContents()).toEqual(['', '离开会议']);
+});
+
 test('on a TV, finds a member, pins them and returns to the list', async () => {
   await crowd(300);
   const wang = await app.enter(3, { device: 'tv' });

@@ -8,7 +8,7 @@ test('ignores a tap on an action that has just taken the place of another one', 
   const root = document.body.appendChild(document.createElement('div'));
   const show = (...actions: string[]) =>
     render(
-      <Sheet page={{ close() {} }} title="结束会议">
+      <Sheet page={{ close() {} }} title="李四">
         {actions.map((action) => (
           <button key={action} type="button">
             {action}
@@ -23,12 +23,12 @@ test('ignores a tap on an action that has just taken the place of another one', 
     const { x, y } = button.getBoundingClientRect();
     return button.contains(document.elementFromPoint(x + 2, y + 2));
   };
-  show('离开会议');
-  expect(isReached('离开会议')).toBe(true);
-  show('离开会议', '结束会议');
+  show('设为主讲人');
+  expect(isReached('设为主讲人')).toBe(true);
+  show('设为主持人', '设为主讲人');
   await expect.poll(cover).not.toBeNull();
-  expect(isReached('结束会议')).toBe(false);
+  expect(isReached('设为主持人')).toBe(false);
   cover()!.getAnimations()[0]!.finish();
-  await expect.poll(() => isReached('结束会议')).toBe(true);
+  await expect.poll(() => isReached('设为主持人')).toBe(true);
   root.remove();
 });

@@ -29,7 +29,7 @@ function useChangeCount(root: RefObject<Element | null>): number {
  * A small panel with a few actions. On a TV, the close button has the focus at first.
  *
  * When the actions change, taps are ignored for a moment, because they were meant for the previous ones. Example: the host
- * leaves, and 结束会议 appears where the next host is just tapping 离开会议.
+ * taps 设为主讲人 when the member turns their camera on, so that another action appears above, and all move.
  */
 export function Sheet({ subTitle, isRed, picture, children, ...frame }: Props) {
   const actions = useRef<HTMLDivElement>(null);
