@@ -55,14 +55,14 @@ export class PagedList<Row, Reply = unknown> {
   /**
    * Loads all loaded pages again in the background. The old rows stay until all pages have arrived. They also stay if
    * one fails, or if the list is reloaded in the meantime. A page that is being loaded is requested again as well,
-   * because its response may be older.
+   * because its response may be older. Resolves like `reload`.
    */
-  readonly refresh = async () => {
+  readonly refresh = async (): Promise<boolean | undefined> => {
     const attempt = this.#refreshes.next();
     const replies: Reply[] = [];
     do {
       const reply = await unlessAborted(attempt, this.source.load(replies.length + 1));
-      if (!reply?.ok) return;
+      if (!reply?.ok) return reply?.ok;
       replies.push(reply.value);
     } while (replies.length < Math.max(this.page.value, this.loading.value));
     batch(() => {
@@ -71,6 +71,7 @@ export class PagedList<Row, Reply = unknown> {
       if (!this.page.value) this.failure.value = undefined;
       for (const [index, reply] of replies.entries()) this.#apply(index + 1, reply);
     });
+    return true;
   };
 
   async #load(page: number): Promise<boolean | undefined> {

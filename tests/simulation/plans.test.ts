@@ -99,7 +99,7 @@ async function simulate(seed: number) {
   let wanted: Plan[] = [...reservations.values()];
 
   for (let action = 0; action < ACTIONS; action++) {
-    await time.advance(60_000); // the home page reloads its list every minute
+    await time.advance(10_000); // the home page repeats a failed request after 3 s
     const { value: shown } = home.orders.rows;
     check(sorted([...reservations.values()])).toEqual(sorted(wanted));
     check(shown.map(themeOf).sort()).toEqual([...new Set(wanted.map(themeOf))].sort());

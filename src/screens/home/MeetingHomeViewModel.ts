@@ -33,7 +33,8 @@ export class MeetingHomeViewModel {
   readonly orders;
   readonly orderDateList = computed(() => groupByDay(this.orders.rows.value));
   readonly isShowPrompt = signal(true);
-  readonly #hasRunningListFailed = signal(false);
+  /** Whether one of the lists couldn't be loaded the last time. */
+  readonly #hasFailed = signal(false);
   readonly #attempts: Attempts;
 
   constructor(private readonly abortSignal: AbortSignal) {
@@ -52,7 +53,7 @@ export class MeetingHomeViewModel {
     clock.every(RELOAD_INTERVAL_MS, ifVisible(this.#refresh), this.abortSignal);
     const isIncomplete = computed(() => {
       const { loading, page } = this.orders;
-      return isVisible.value && (this.#hasRunningListFailed.value || !(page.value || loading.value));
+      return isVisible.value && (this.#hasFailed.value || !(page.value || loading.value));
     });
     onAbort(this.abortSignal, whileTrue(isIncomplete, this.#retry));
     clock.after(
@@ -92,18 +93,19 @@ export class MeetingHomeViewModel {
       await this.#refresh();
   };
 
-  async #load<T>(loadOrders: () => Promise<T>): Promise<T> {
+  async #load(loadOrders: () => Promise<boolean | undefined>) {
     removePastOrders();
     await updateSession();
-    const [loaded] = await Promise.all([loadOrders(), this.#loadRunning()]);
-    return loaded;
+    const loaded = await Promise.all([loadOrders(), this.#loadRunning()]);
+    this.#hasFailed.value = loaded.includes(false);
+    return loaded[0];
   }
 
   async #loadRunning() {
     const running = await unlessAborted(this.#attempts.next(), httpGetRunningMeeting());
-    if (!running) return;
-    this.#hasRunningListFailed.value = !running.ok;
+    if (!running) return undefined;
     this.runningMeetingList.value = running.ok ? running.value : (this.runningMeetingList.value ?? []);
     if (running.ok) openPushChannel();
+    return running.ok;
   }
 }
