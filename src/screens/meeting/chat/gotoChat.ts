@@ -8,7 +8,7 @@ export const gotoChat = (controller: InRoomController) => openPanel(controller, 
 
 /** Opens the chat of the message on the card. The answer to a private message goes to its sender alone. */
 export function gotoCardChat(controller: InRoomController) {
-  const { fromWaitingRoom, privateSender } = controller.cards.chat.value ?? {};
+  const { fromWaitingRoom, privateSender } = controller.cards.pressedChat ?? {};
   const members = membersOf(controller.meeting, fromWaitingRoom ? MemType.waiting : MemType.meeting);
   const sender = members.find(({ memid }) => memid === privateSender?.memid);
   return openPanel(controller, '/MeetingChat', {

@@ -208,11 +208,12 @@ test('shows a card for each event, and shows a closed card again only for a new 
   expect(cards.hands.value).toBe(2);
 
   chat.receive([{ ...message, receiver: 'self' }]);
-  expect(cards.chat.value?.privateSender?.memid).toBe('m1');
+  expect(cards.pressedChat?.privateSender?.memid).toBe('m1');
   await time.advance(4000);
   chat.receive([{ ...message, msg_to_type: 3 }]);
+  expect(cards.pressedChat?.privateSender?.memid).toBe('m1');
   await time.advance(4000);
-  expect(cards.chat.value).toMatchObject({ receiver: '主持人', fromWaitingRoom: true });
+  expect(cards.pressedChat).toMatchObject({ receiver: '主持人', fromWaitingRoom: true });
   await time.advance(1000);
   expect(shown()).toEqual(['waiting', 'hands']);
 

@@ -7,6 +7,7 @@ import { userDefault } from '../../../../core/UserDefault';
 import type { Meeting } from '../../../../meeting/Meeting';
 import type { Member } from '../../../../meeting/Member';
 import { seenMembers } from '../../members/seenMembers';
+import { seenValue } from '../../seenValue';
 import { ScheduledRoomMove } from '../ScheduledRoomMove';
 
 const CHAT_CARD_MS = 5000;
@@ -22,6 +23,7 @@ export class NoticeCards {
   readonly #chatTimer: Attempts;
   /** The members whom the button 准入 (admit) on the card admits. */
   readonly seenWaiting: () => readonly Member[];
+  readonly #seenChat: () => NoticeCards['chat']['value'];
   readonly moveToMain: ScheduledRoomMove;
   readonly moveToGroup: ScheduledRoomMove;
 
@@ -94,6 +96,7 @@ export class NoticeCards {
   ) {
     this.#chatTimer = new Attempts(abortSignal);
     this.seenWaiting = seenMembers(meeting.waitingRoom.waitingMembers, abortSignal);
+    this.#seenChat = seenValue(this.chat, abortSignal);
     this.moveToMain = new ScheduledRoomMove(
       roomSeconds,
       meeting.groups.isGroupOver,
@@ -112,6 +115,14 @@ export class NoticeCards {
   /** Whether other members see the cards. Then these hide who is waiting, and private messages with their senders. */
   get #isVisibleToOthers() {
     return this.meeting.share.showsApplication.value;
+  }
+
+  /**
+   * Returns the message that the user answers by pressing its card. If another one has just replaced it, a private answer
+   * would otherwise go to everyone.
+   */
+  get pressedChat() {
+    return this.#seenChat() ?? this.chat.value;
   }
 
   hideWaiting(waiting = this.meeting.waitingRoom.waitingMembers.value) {
