@@ -57,6 +57,16 @@ test('lists both past meetings if the service gives them the same uuid', async (
   await expect.poll(() => control(page, /晨会/).count()).toBe(2);
 });
 
+test('updates the list when the user returns to the application', async () => {
+  const page = await app.signIn(1);
+  await press(page, '历史会议');
+  await control(page, /产品需求评审$/).waitFor();
+  const data = [{ uuid: '1', theme: '晨会' }];
+  await app.dev('reply', { path: '/psc/v1/query/meeting/history', body: { result: 0, totalpages: 1, data } });
+  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
+  await control(page, /晨会$/).waitFor();
+});
+
 test("shows 未知 for a meeting whose start isn't a possible date", async () => {
   const page = await app.signIn(1);
   await open(page, '/HistoryDetail', { uuid: '1', theme: '晨会', start_time: 1e20, end_time: 5 });

@@ -1,5 +1,6 @@
 import { History } from 'lucide';
 import { useEffect, useState } from 'preact/hooks';
+import { EventBus } from '../../core/EventBus';
 import { isTv } from '../../core/screen';
 import { EmptyView } from '../../ui/lists/EmptyView';
 import { Paged } from '../../ui/lists/Paged';
@@ -12,7 +13,11 @@ import { SearchButton } from './SearchButton';
 /** The list of the user's past meetings. */
 export default function HistoryHome() {
   const [meetings] = useState(() => pastMeetings());
-  useEffect(() => void meetings.reload(), [meetings]);
+  useEffect(() => {
+    void meetings.reload();
+    // the user may return on another day, or after a meeting on another device
+    return EventBus.on('resumed', meetings.refresh);
+  }, [meetings]);
   const end = meetings.page.value === 1 ? 'Tarsel云会议为您保存30天内的会议历史' : '已加载全部数据';
   return (
     <TitledPage
