@@ -152,7 +152,7 @@ export class CreatOrderMeetingViewModel {
 
   /**
    * Adds to the form what other devices have changed since it was opened. If the user has changed the same fields, asks
-   * which values to keep. Returns false if the user wants to go on editing.
+   * which values to keep. Returns whether the form can be sent.
    */
   async #mergeOtherDevices(): Promise<boolean> {
     const original = this.#original.value;
