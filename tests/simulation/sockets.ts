@@ -15,6 +15,8 @@ export class Socket {
   onclose?: (() => void) | null;
   onmessage?: ((event: { data: string }) => void) | null;
   readonly part: Link;
+  /** The service has accepted the connection. The page learns that a moment later. */
+  isAccepted = false;
   #stopConnecting = () => {};
   #serverEnd?: ServerEnd;
   /** The connection seems open, but all messages get lost. */
@@ -74,13 +76,12 @@ export class Socket {
   }
 
   /**
-   * `code` tells the service whether the user has closed the page. Chromium sends the same for a connecting socket, but
-   * only in the short time until the page learns that it is open.
+   * `code` tells the service whether the user has closed the page. Chromium sends the same if the page closes a socket
+   * before it learns that it is open.
    */
-  close(code?: number) {
+  close(code = this.readyState === Socket.CONNECTING && this.isAccepted ? GOING_AWAY : undefined) {
     if (this.readyState > 1) return;
-    const isJustOpening = this.readyState === Socket.CONNECTING && this.network.random.next() < 0.1;
-    this.#serverEnd?.closedByBrowser(code ?? (isJustOpening ? GOING_AWAY : undefined));
+    this.#serverEnd?.closedByBrowser(code);
     this.end();
   }
 
@@ -117,6 +118,9 @@ class ServerEnd extends EventEmitter {
   }
 
   opened() {
+    this.#toBrowser(() => {
+      this.browserEnd.isAccepted = true;
+    });
     this.#toBrowser(() => this.browserEnd.open() || this.closedByBrowser());
   }
 
