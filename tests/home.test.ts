@@ -228,10 +228,10 @@ test('the home page shows a call that arrived before it was open, and updates th
     async ([kept, copied]) => {
       await navigator.clipboard.writeText(copied);
       localStorage.setItem('tarsel.8.notificationData', kept);
-      location.reload();
     },
     [JSON.stringify(call), `${app.url}/webmeeting/?uuid=${btoa('99887766')}`] as const,
   );
+  await page.reload();
   await response;
   await press(page, '拒绝');
   await page.getByText('会议不存在或已结束').first().waitFor();

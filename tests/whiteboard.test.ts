@@ -230,7 +230,7 @@ test("also works with a whiteboard page that isn't ours, if the host app injects
   await tap(zhang, 0.2);
   await expect.poll(() => redLines(wang)).toEqual([0.2]);
 
-  await zhang.frames()[1]!.evaluate(() => location.reload());
+  await zhang.frames()[1]!.evaluate(() => void setTimeout(() => location.reload()));
   await expect.poll(() => redLines(wang)).toEqual([]);
   for (const name of ['工具箱', '设置', '观看者添加注释']) await press(zhang, name);
   await board(li).waitFor();
