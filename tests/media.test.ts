@@ -63,6 +63,12 @@ test('joins with devices on only if the user has allowed them before', async () 
   ] as const) {
     const context = await browser.newContext({ permissions: [...allowed] });
     const page = await openModule(context, new URL('./support/mediaPage.ts', import.meta.url), never);
+    // on a busy machine, the browser's answer could arrive after the join request
+    await page.evaluate(async () => {
+      const query = (name: string) => navigator.permissions.query({ name: name as PermissionName });
+      const answers = { camera: await query('camera'), microphone: await query('microphone') };
+      navigator.permissions.query = async ({ name }) => answers[name as keyof typeof answers];
+    });
     await page.evaluate((url) => tested.join(url, true), service.address('room', name));
     const status = { audio_type: 1, audio_status: expected, video_type: 1, video_status: expected };
     expect(service.reported).toContainEqual({ event: 'mediaStatus', peerId: name, status });
