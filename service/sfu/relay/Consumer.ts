@@ -19,8 +19,8 @@ export class Consumer {
   #started = false;
   /** The highest layer that is forwarded now. -1 before the first key frame. */
   #layer = -1;
-  #numbering = new Numbering();
-  #retransmissions = 0;
+  #numbering: Numbering;
+  #retransmissions: number;
 
   constructor(
     readonly producer: Producer,
@@ -28,6 +28,9 @@ export class Consumer {
     readonly options: ConsumerOptions,
   ) {
     producer.consumers.add(this);
+    // An ended stream may have had this SSRC. Its sequence numbers continue, because browsers drop repeated ones.
+    this.#numbering = new Numbering(transport.highestSent(options.ssrc) + 1);
+    this.#retransmissions = options.rtx ? transport.highestSent(options.rtx.ssrc) : 0;
   }
 
   /** Called when the receiver has accepted the stream. */

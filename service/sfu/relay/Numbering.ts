@@ -8,7 +8,9 @@ const SKIPPED = -1;
 export class Numbering {
   #numbers = new Float64Array(KEPT_PACKETS).fill(SKIPPED);
   #highest = Number.NEGATIVE_INFINITY;
-  #next = 1;
+
+  /** `next` is the first sequence number that is assigned. */
+  constructor(private next: number) {}
 
   /** Returns the sequence number for the producer's packet `index`, or `undefined` if it is skipped or too old. */
   assign(index: number, isForwarded: boolean): number | undefined {
@@ -31,6 +33,6 @@ export class Numbering {
   }
 
   #set(index: number, isForwarded: boolean) {
-    this.#numbers[index % KEPT_PACKETS] = isForwarded ? this.#next++ : SKIPPED;
+    this.#numbers[index % KEPT_PACKETS] = isForwarded ? this.next++ : SKIPPED;
   }
 }

@@ -28,6 +28,9 @@ export class Srtp {
     this.#rtcp = new SrtcpSession({ profile, keys });
   }
 
+  /** Returns the highest sequence number that was sent with this SSRC, without rollovers. */
+  highestSent = (ssrc: number) => this.#sent.get(ssrc) ?? 0;
+
   encryptRtp(header: RtpHeader, payload: Buffer): Buffer {
     const index = findIndex(this.#sent, header.ssrc, header.sequenceNumber);
     advance(this.#sent, header.ssrc, index);

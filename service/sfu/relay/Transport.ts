@@ -88,6 +88,8 @@ export class Transport {
     if (this.#remote) this.#startDtls();
   }
 
+  highestSent = (ssrc: number) => this.#srtp?.highestSent(ssrc) ?? 0;
+
   sendRtp(header: RtpHeader, payload: Buffer) {
     if (this.#srtp) this.#send(this.#srtp.encryptRtp(header, payload));
   }

@@ -14,6 +14,7 @@ let time: TestTime;
 let requested: (number[] | 'key frame')[];
 let forwarded: { header: RtpHeader; payload: Buffer }[];
 let producer: Producer;
+let transport: Transport;
 let consumer: Consumer;
 
 beforeEach(() => {
@@ -25,8 +26,10 @@ beforeEach(() => {
     { kind: 'video', clockRate: 90_000, ssrc: SSRC, rtxSsrc: RTX_SSRC },
     { requestKeyFrame: () => requested.push('key frame'), retransmit: (lost) => requested.push(lost) },
   );
-  const transport = {
+  transport = {
     connected: true,
+    highestSent: (ssrc: number) =>
+      forwarded.findLast(({ header }) => header.ssrc === ssrc)?.header.sequenceNumber ?? 0,
     sendRtp: (header: RtpHeader, payload: Buffer) => forwarded.push({ header, payload }),
   } as unknown as Transport;
   const rtx = { ssrc: 21, payloadType: 102 };
@@ -94,6 +97,25 @@ test('retransmits packets that a receiver has lost', () => {
   expect(header).toMatchObject({ ssrc: 21, payloadType: 102 });
   expect([payload.readUInt16BE(0), payload[4]]).toEqual([lost, 103]);
   expect(forwarded).toHaveLength(4);
+});
+
+test('continues the sequence numbers of an ended stream that had the same SSRC', () => {
+  const sendAndRetransmit = (first: number) => {
+    receiveFrame(first, { key: true });
+    consumer.retransmit([numbers().at(-1)!]);
+  };
+  sendAndRetransmit(100);
+  consumer.close();
+  consumer = new Consumer(producer, transport, consumer.options);
+  consumer.start();
+  sendAndRetransmit(103);
+  const sent = forwarded.map(({ header }) => [header.ssrc, header.sequenceNumber]);
+  const [media, retransmission] = [sent[0]![1]!, sent[2]![1]!];
+  expect(sent.slice(3)).toEqual([
+    [20, media + 2],
+    [20, media + 3],
+    [21, retransmission + 1],
+  ]);
 });
 
 test('reports the maximum of RTCP if more packets were lost', () => {
