@@ -1,4 +1,4 @@
-import { computed, effect, signal } from '@preact/signals';
+import { computed, effect, type ReadonlySignal, signal } from '@preact/signals';
 import { onAbort } from '../../../core/abortSignals';
 import { clock } from '../../../core/clock';
 import { durationTransform } from '../../../core/durations';
@@ -12,6 +12,7 @@ import { showNotice } from '../../../ui/overlays/notice';
 import { trackReceivers } from '../chat/trackReceivers';
 import { SpeakingCountDown } from '../countDown/SpeakingCountDown';
 import { GalleryPages } from '../gallery/GalleryPages';
+import { seenValue } from '../seenValue';
 import { NoticeCards } from './cards/NoticeCards';
 
 const MIN_CLICK_INTERVAL_MS = 600;
@@ -24,8 +25,6 @@ export class InRoomController {
   /** Seconds since the room was opened. */
   readonly #second = signal(0);
   #lastClickTime = Number.NEGATIVE_INFINITY;
-  /** When the microphone or the camera was last switched off, by the user or the host. */
-  #lastOffTime = Number.NEGATIVE_INFINITY;
   /** The `shareNumber` of the share that the user has left. */
   readonly #leftShareNumber = signal(0);
 
@@ -34,6 +33,8 @@ export class InRoomController {
   readonly gallery: GalleryPages;
   readonly cards: NoticeCards;
   readonly countDown = new SpeakingCountDown(this.#second);
+  readonly pressMic: () => void;
+  readonly pressCamera: () => void;
 
   /** The time since the user has joined, or since the meeting was started. */
   readonly timeText = computed(() => {
@@ -66,14 +67,8 @@ export class InRoomController {
     this.cards = new NoticeCards(meeting, this.#second, abortSignal);
     trackReceivers(meeting, abortSignal);
     this.#tick();
-    const noteOff = () => {
-      this.#lastOffTime = clock.elapsed();
-    };
-    for (const isWanted of [meeting.own.isMicWanted, meeting.own.isCameraWanted])
-      onAbort(
-        abortSignal,
-        effect(() => (isWanted.value ? noteOff : undefined)),
-      );
+    this.pressMic = this.#switchFor(meeting.own.isMicWanted, this.changeMic);
+    this.pressCamera = this.#switchFor(meeting.own.isCameraWanted, this.changeCamera);
     const isCaptureBlocked = computed(
       () => Boolean(meeting.settings.value.water_mark_mode) && this.sharePeer.value !== undefined,
     );
@@ -102,19 +97,19 @@ export class InRoomController {
     void action();
   };
 
-  pressMic = () => this.#toggle(this.meeting.own.isMicWanted.value, this.changeMic);
-  pressCamera = () => this.#toggle(this.meeting.own.isCameraWanted.value, this.changeCamera);
-
   /**
-   * Switches a device off at once, so that a user who has switched it on by mistake isn't heard or seen. Doesn't switch
-   * it on shortly after it was switched off. Example: the host mutes everyone while the user presses the button to mute.
+   * Returns the click handler of a device's button. It switches the device off at once, so that a user who has switched it
+   * on by mistake isn't heard or seen. It doesn't switch the device on again if that was switched off just before the
+   * press. Example: the host mutes everyone while the user presses the button to mute.
    * `isWanted`: the device is on, or is being opened.
    */
-  #toggle(isWanted: boolean, change: (open: boolean) => unknown) {
-    this.#lastClickTime = isWanted
-      ? Number.NEGATIVE_INFINITY
-      : Math.max(this.#lastClickTime, this.#lastOffTime);
-    this.press(() => change(!isWanted))();
+  #switchFor(isWanted: ReadonlySignal<boolean>, change: (open: boolean) => unknown) {
+    const seenWanted = seenValue(isWanted, this.abortSignal);
+    return () => {
+      if (isWanted.value) this.#lastClickTime = Number.NEGATIVE_INFINITY;
+      else if (seenWanted()) return;
+      this.press(() => change(!isWanted.value))();
+    };
   }
 
   /** `isCompulsion`: the host has requested it. */
