@@ -23,6 +23,10 @@ async function block(page: Page, files: RegExp) {
   };
 }
 
+/** Waits until a request for a file with this name has failed. */
+const lost = (page: Page, name: string) =>
+  page.waitForEvent('requestfailed', (request) => request.url().includes(name));
+
 type Routes = { readonly [name: string]: RouteName };
 
 /** Presses each control, and expects that its page can't be loaded. */
@@ -119,6 +123,21 @@ describe.each(engines)('in $engine', ({ open }) => {
     await expect.poll(sent).toContainEqual(expect.objectContaining({ method: 'getDeviceInfo' }));
   });
 
+  test('shows a call that arrived before the start as soon as its code can be loaded', async () => {
+    const page = await app.signIn(2);
+    const call = JSON.stringify({ createuname: '张三', confid: '10000001' });
+    await page.evaluate(
+      (kept) => localStorage.setItem('tarsel.2.notificationData', kept),
+      JSON.stringify(call),
+    );
+    const allow = await block(page, /incomingCalls.*js/);
+    await page.reload();
+    await onPage(page, '/bottomTabbar');
+    await lost(page, 'incomingCalls');
+    allow();
+    await onPage(page, '/InvitedJoinMeeting');
+  });
+
   test('shows the busy indicator while the code of a meeting is loading', async () => {
     const page = await app.signIn(2);
     let allow = () => {};
@@ -165,20 +184,18 @@ describe.each(engines)('in $engine', ({ open }) => {
 
   test('shows the first page as soon as its files can be loaded', async () => {
     const page = await app.visit();
-    const lost = (name: string) =>
-      page.waitForEvent('requestfailed', (request) => request.url().includes(name));
     const allowStart = await block(page, /index.*js/);
     const allowBrowser = await block(page, /browser.*js/);
     const allowPage = await block(page, /first.*js/);
-    await Promise.all([lost('index'), page.reload()]);
-    await Promise.all([lost('browser'), allowStart()]);
-    await Promise.all([lost('first'), allowBrowser()]);
+    await Promise.all([lost(page, 'index'), page.reload()]);
+    await Promise.all([lost(page, 'browser'), allowStart()]);
+    await Promise.all([lost(page, 'first'), allowBrowser()]);
     allowPage();
     const agree = page.getByRole('button', { name: '同意', exact: true });
     await agree.waitFor();
 
     const allowStyle = await block(page, /style.*css/);
-    await Promise.all([lost('css'), page.reload()]);
+    await Promise.all([lost(page, 'css'), page.reload()]);
     await agree.waitFor({ state: 'attached' });
     expect(await page.locator('body > main').isVisible()).toBe(true);
     await Promise.all([page.waitForEvent('load'), allowStyle()]);

@@ -5,6 +5,7 @@ import { keepSignedIn, updateSession } from '../../api/renewal';
 import { onAbort, whileTrue } from '../../core/abortSignals';
 import { clock } from '../../core/clock';
 import { readJson } from '../../core/json';
+import { loadWithRetry } from '../../core/loadWithRetry';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { session, sessionExpired } from '../../core/session';
@@ -17,7 +18,8 @@ function openPendingCall() {
   if (!notificationData.value) return;
   const call = readJson(notificationData.value);
   notificationData.value = '';
-  if (isObject(call)) void import('../joining/incomingCalls').then(({ showCall }) => showCall(call));
+  if (!isObject(call)) return;
+  void loadWithRetry(() => import('../joining/incomingCalls')).then(({ showCall }) => showCall(call));
 }
 
 /** Opens the push channel if it isn't open. */
