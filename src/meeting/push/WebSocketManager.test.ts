@@ -138,13 +138,15 @@ test.each([
   expect([FakeSocket.all[0]!.closed, latest().sent]).toEqual([true, [JSON.stringify(expected)]]);
 });
 
-test('reconnects at once when the user has joined a meeting', async () => {
+test('reconnects at once when the user has joined a meeting, unless a socket is connecting', async () => {
   latest().onclose!();
   await time.advance(1000);
   expect(FakeSocket.all).toHaveLength(1);
-  webSocketManager.sendJoinMessage(JOIN);
-  await time.advance(0);
-  expect(FakeSocket.all).toHaveLength(2);
+  for (const _ of 'ab') {
+    webSocketManager.sendJoinMessage(JOIN);
+    await time.advance(0);
+    expect(FakeSocket.all).toHaveLength(2);
+  }
 });
 
 test.each([

@@ -44,6 +44,8 @@ class WebSocketManager {
   readonly events = new Events<{ connected: undefined; messages: MessageDataModel[] }>();
   /** One attempt to connect, and the connection that results from it. A change of the network ends it. */
   readonly #attempts = new Attempts();
+  /** The time until the next attempt. */
+  readonly #pauses = new Attempts();
   #abortController?: AbortController;
   #socket?: PushSocket;
   /** Opens a socket that replaces the current one. */
@@ -110,8 +112,12 @@ class WebSocketManager {
     if (previous && isJoin && roomKey(previous) !== roomKey(notice))
       this.#socket?.send({ ...previous, minfo: 'leave' });
     if (!previous || isJoin || previous.tomemid === notice.tomemid) this.#lastNotice = notice;
-    // the service has just let the user join, so the network works again
-    if (isJoin && this.socketStatus.value !== 'connected') this.reconnect();
+    // The service has just let the user join, so the network works. A socket that is connecting goes on, because a new one
+    // would have to wait for it, and so would the one to the SFU.
+    if (isJoin && this.socketStatus.value !== 'connected') {
+      this.openSocket();
+      this.#pauses.end();
+    }
     this.#socket?.send(notice);
   }
 
@@ -120,14 +126,14 @@ class WebSocketManager {
     for (let count = 0; ; count++) {
       if (count) log.severe(`reconnecting, attempt ${count}`);
       const attempt = anySignal(abortSignal, this.#attempts.next());
-      const pause = clock.sleep(RECONNECT_INTERVAL_MS, attempt);
+      const pause = clock.sleep(RECONNECT_INTERVAL_MS, anySignal(attempt, this.#pauses.next()));
       const wasOpen = await this.#connect(attempt);
       // a browser doesn't tell whether the service has rejected an expired token, so the client checks the sign-in, but
       // not after the first failure, which may be a restart of the service
       if (!wasOpen && count) void checkSignIn(undefined, attempt);
-      const isSameNetwork = await pause;
+      const isUnchanged = await pause;
       if (abortSignal.aborted) return;
-      if (wasOpen || !isSameNetwork) count = -1;
+      if (wasOpen || !isUnchanged) count = -1;
       else if (count === MAX_RECONNECT_ATTEMPTS) break;
     }
     this.socketStatus.value = 'disconnected';
