@@ -15,8 +15,9 @@ export default function HistoryHome() {
   const [meetings] = useState(() => pastMeetings());
   useEffect(() => {
     void meetings.reload();
-    // the user may return on another day, or after a meeting on another device
-    return EventBus.on('resumed', meetings.refresh);
+    // The user may return on another day, or after a meeting on another device. A list that they have scrolled stays as it
+    // is, because all its pages would have to be loaded again.
+    return EventBus.on('resumed', () => void (meetings.page.value < 2 && meetings.refresh()));
   }, [meetings]);
   const end = meetings.page.value === 1 ? 'Tarsel云会议为您保存30天内的会议历史' : '已加载全部数据';
   return (
