@@ -2,6 +2,7 @@ import { setMaxListeners } from 'node:events';
 import { afterAll, vi } from 'vitest';
 import { clock } from '../../src/core/clock';
 import { DeviceClass, deviceClass } from '../../src/core/screen';
+import { session } from '../../src/core/session';
 
 // a meeting has many abort listeners, and Node would warn about more than ten
 setMaxListeners(100);
@@ -10,6 +11,7 @@ setMaxListeners(100);
 afterAll(() => {
   clock.use();
   deviceClass.value = DeviceClass.phone;
+  session.signOut();
   vi.unstubAllGlobals();
   vi.restoreAllMocks();
 });
