@@ -142,11 +142,22 @@ test('reconnects at once when the user has joined a meeting, unless a socket is 
   latest().onclose!();
   await time.advance(1000);
   expect(FakeSocket.all).toHaveLength(1);
-  for (const _ of 'ab') {
-    webSocketManager.sendJoinMessage(JOIN);
+  for (const touuid of ['V', 'W']) {
+    webSocketManager.sendJoinMessage({ ...JOIN, touuid });
     await time.advance(0);
     expect(FakeSocket.all).toHaveLength(2);
   }
+});
+
+test('waits 9 s for the next attempt if the meeting only reports its room again', async () => {
+  latest().onopen!();
+  webSocketManager.sendJoinMessage(JOIN);
+  latest().onclose!();
+  webSocketManager.sendJoinMessage(JOIN);
+  await time.advance(8999);
+  expect(FakeSocket.all).toHaveLength(1);
+  await time.advance(1);
+  expect(FakeSocket.all).toHaveLength(2);
 });
 
 test.each([

@@ -109,14 +109,16 @@ class WebSocketManager {
   sendJoinMessage(notice: RoomNotice) {
     const previous = this.#lastNotice?.minfo === 'join' ? this.#lastNotice : undefined;
     const isJoin = notice.minfo === 'join';
-    if (previous && isJoin && roomKey(previous) !== roomKey(notice))
-      this.#socket?.send({ ...previous, minfo: 'leave' });
+    const isNewRoom = isJoin && (!previous || roomKey(previous) !== roomKey(notice));
+    if (previous && isNewRoom) this.#socket?.send({ ...previous, minfo: 'leave' });
     if (!previous || isJoin || previous.tomemid === notice.tomemid) this.#lastNotice = notice;
     // The service has just let the user join, so the network works. A socket that is connecting goes on, because a new one
     // would have to wait for it, and so would the one to the SFU.
     if (isJoin && this.socketStatus.value !== 'connected') {
       this.openSocket();
-      this.#pauses.end();
+      // The meeting also reports its room after each reconnect, and the connection may be lost again by then. The pause goes
+      // on in that case, because the service may be overloaded.
+      if (isNewRoom) this.#pauses.end();
     }
     this.#socket?.send(notice);
   }
