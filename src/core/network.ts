@@ -16,8 +16,13 @@ const CONNECTION_TYPES: Record<string, NetConnectionType> = {
 const connection = () =>
   (navigator as Navigator & { connection?: EventTarget & { type?: string } }).connection;
 
+let reportedKind = '';
+
 function updateNetworkState() {
   const kind = navigator.onLine ? (connection()?.type ?? 'wifi') : 'none';
+  // the event "change" also comes for a new estimate of the speed, which must not undo `correctNetworkState`
+  if (kind === reportedKind) return;
+  reportedKind = kind;
   currentNetType.value = CONNECTION_TYPES[kind] ?? 'OTHER';
 }
 
