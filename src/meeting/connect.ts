@@ -43,8 +43,8 @@ export async function connect(meeting: Meeting, abortSignal: AbortSignal): Promi
   if (!(await clock.sleep(0, abortSignal))) return undefined;
   const loading = reload(meeting);
   const joinError = await enterMediaRoom(meeting, abortSignal);
-  // a retry helps against both, so it doesn't wait for the member list
-  if (joinError?.cause === 'silence' || joinError?.cause === 'missing') return joinError;
+  // a retry may help, so it doesn't wait for the member list
+  if (joinError?.cause === 'silence') return joinError;
   const firstLoadError = await loading;
   if (abortSignal.aborted || meeting.isLeaving) return undefined;
   // the service may give a better reason, such as the end of the meeting

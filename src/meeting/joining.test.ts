@@ -40,6 +40,12 @@ test.each<[string, object, object, object]>([
   ],
   ['the SFU rejects it', {}, memberList(SELF), overStage('会议断开连接,000003')],
   ['the meeting has just ended', {}, MEETING_OVER, overStage('会议已结束')],
+  [
+    'the meeting has just ended, and the zone server rejects it',
+    { '/join-conference': NOT_A_MEMBER },
+    MEETING_OVER,
+    overStage('会议已结束'),
+  ],
 ])('shows at once why the first join failed: %s', async (_, responses, list, stage) => {
   media.connect = () => 'disconnected';
   respond({ ...OTHER_RESPONSES, '/participants': list, '/U': success(MEETING), ...responses });
