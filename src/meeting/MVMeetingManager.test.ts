@@ -81,6 +81,17 @@ test('repeats the join of another meeting if the user has joined a room of the c
   expect([requested, meetingManager.current.value?.uuid]).toEqual([['1', '2', '2'], '2']);
 });
 
+test('joins another meeting with one request although the clock was set back during the current one', async () => {
+  responseMs = 0;
+  join('1');
+  await time.advance(1000);
+  const { now } = time;
+  time.now = () => now() - 3_600_000;
+  join('2');
+  await time.advance(5000);
+  expect([requested, meetingManager.current.value?.uuid]).toEqual([['1', '2'], '2']);
+});
+
 test.each([
   ['leaves', 'that names the meeting', '1', undefined],
   ['leaves', 'that names no meeting', undefined, undefined],

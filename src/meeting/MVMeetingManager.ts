@@ -83,13 +83,15 @@ class MVMeetingManager {
 
   async #join(send: SendJoin, media: MediaOptions, abortSignal?: AbortSignal): JoinResult {
     const sentAt = clock.now();
-    const early = new EarlyMessages(this.current.value === undefined);
+    const previous = this.current.value;
+    const early = new EarlyMessages(!previous);
     const reply = await this.#unlessCancelled(send, abortSignal);
     early.stop();
     // The service may have removed the new member since it handled the request, because the device has slept, or because
     // the client has joined a room of the current meeting. Example: after a late response, it has already brought the
     // user back there.
-    const isStale = clock.now() - sentAt > MAX_REPLY_AGE_MS || (this.current.value?.joinedAt ?? 0) > sentAt;
+    const hasJoinedRoom = this.current.value !== undefined && this.current.value !== previous;
+    const isStale = clock.now() - sentAt > MAX_REPLY_AGE_MS || hasJoinedRoom;
     if (reply?.ok && isStale) return this.#join(send, media, abortSignal);
     if (reply?.ok && awaitsHost(reply.value)) {
       // otherwise the service would list the user as a member until it notices that they are missing

@@ -128,7 +128,8 @@ function roomFinder(meeting: Meeting) {
     if (isClosed) goesOn = await clock.sleep(PUSH_GRACE_MS, meeting.signal);
     const trigger = isClosed ? 'media room closed' : undefined;
     while (goesOn && (await syncMembership(meeting, trigger)) !== 'gone') {
-      const isTaken = isClosed && clock.now() - rejoinedAt < TAKEOVER_WINDOW_MS;
+      // the difference is negative if the clock was set back
+      const isTaken = isClosed && Math.abs(clock.now() - rejoinedAt) < TAKEOVER_WINDOW_MS;
       if (isTaken) return void meeting.leaveMeeting(JOINED_ELSEWHERE);
       const room = await requestMediaRoom(meeting, JoinType.join);
       if (room.ok) {

@@ -330,6 +330,17 @@ test.each<[string, number, object, object]>([
   expect(currentRoom().stage.value).toMatchObject(stage);
 });
 
+test('rejoins a closed media room again, also after the clock was set back', async () => {
+  await joinUntil('inMeeting');
+  findMediaRoom(true);
+  await time.advance(10_000);
+  const { now } = time;
+  time.now = () => now() - 3_600_000;
+  findMediaRoom(true);
+  await time.advance(9000);
+  expect(currentRoom().stage.value).toEqual(IN_MEETING);
+});
+
 test("joins again with the same devices on if the media room can't be reached", async () => {
   respond({ ...OTHER_RESPONSES, ...USER_INSIDE });
   join({ join_param: UNMUTED });
