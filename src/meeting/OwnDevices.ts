@@ -6,6 +6,8 @@ import { waitFor } from '../media/waitFor';
 import type { Meeting } from './Meeting';
 import { outputName, speakerButton } from './rules/speaker';
 
+/** Devices that the user has already allowed are on within this time. */
+const STARTING_MS = 3000;
 /** The user may have to allow a device first. */
 const OPENING_TIMEOUT_MS = 30_000;
 
@@ -84,16 +86,24 @@ export class OwnDevices {
     onAbort(signal, stop);
   }
 
-  /** Tells the user which devices are on after a join, as soon as all that are starting are on. */
+  /**
+   * Tells the user which devices are on after a join. Doesn't wait long for a device that the user still has to allow,
+   * because others may already hear them. When it is on, too, the user gets a second notice.
+   */
   async announceOpen() {
     const { signal, events } = this.meeting;
     const areReady = () =>
       this.isMicWanted.value === this.isOpenMic.value &&
       this.isCameraWanted.value === this.isOpenCamera.value;
-    await waitFor(areReady, OPENING_TIMEOUT_MS, signal);
-    const names = [this.isOpenMic.value && '麦克风', this.isOpenCamera.value && '摄像头'].filter(Boolean);
-    if (names.length && !signal.aborted)
-      events.emit('notice', { text: `您已进入会议，${names.join('和')}已开启`, hasSound: true });
+    let announced = '';
+    for (const timeout of [STARTING_MS, OPENING_TIMEOUT_MS]) {
+      await waitFor(areReady, timeout, signal);
+      const names = [this.isOpenMic.value && '麦克风', this.isOpenCamera.value && '摄像头'];
+      const open = names.filter(Boolean).join('和');
+      if (open && open !== announced && !signal.aborted)
+        events.emit('notice', { text: `您已进入会议，${open}已开启`, hasSound: true });
+      announced = open;
+    }
   }
 
   /**
