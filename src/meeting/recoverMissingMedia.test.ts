@@ -13,7 +13,15 @@ const { application, phone } = DeviceType;
 const AUDIO = { audio_status: DeviceStatus.on };
 const CAMERA = { video_status: DeviceStatus.on };
 const SHARE = { share_status: 1, share_type: ShareType.screen };
-const OFFERED = { hasReceivedMedia: async () => false };
+/** Offered at the time of the outage. */
+const OFFERED = {
+  get createdAt() {
+    return clock.elapsed();
+  },
+  hasReceivedMedia: async () => false,
+};
+/** Offered long before the outage. */
+const SILENT = { createdAt: Number.NEGATIVE_INFINITY, hasReceivedMedia: async () => false };
 const STARTED = { hasReceivedMedia: async () => true };
 
 /** Columns: the member's record, what the client receives after the outage, and how it has reconnected. */
@@ -24,6 +32,7 @@ test.each<
   ['audio that never starts', AUDIO, { after: OFFERED }, 1],
   ['a camera that never starts', CAMERA, { after: OFFERED }, 1],
   ['a share that never starts', SHARE, { after: OFFERED }, 1],
+  ['a camera that has never sent anything', CAMERA, { after: SILENT }, 0],
   ['nothing', { ...AUDIO, ...CAMERA, ...SHARE }, { after: STARTED }, 0],
   ['audio although the client has rejoined', AUDIO, { hasRejoined: true }, 0],
   ['audio and video of a member who has both off', {}, { after: OFFERED }, 0],

@@ -8,6 +8,11 @@ const log = logger('Meeting');
 
 /** A stream that two checks in a row don't find is missing. One that has just been switched on arrives earlier. */
 const CHECK_INTERVAL_MS = 10_000;
+/**
+ * After a longer outage, the client rejoins the media room anyway. Includes the time until it notices the outage, which is
+ * a minute if only the signalling connection is dead.
+ */
+const MAX_OUTAGE_MS = 90_000;
 
 /**
  * Rejoins the media room if audio, a camera or a share is missing after an outage. The SFU offers each stream once, and
@@ -31,8 +36,15 @@ export function recoverMissingMedia({ members, share, roomClient, signal }: Meet
       ...(isShareShown ? [screenConsumer] : []),
     ];
   };
+  let reconnectedAt = 0;
+  /**
+   * Whether the offer or its response may have been lost in the outage. Otherwise, a missing stream is one that the member
+   * doesn't send. Example: their application is in the background, and the list still says that the camera is on.
+   */
+  const mayBeLost = (consumer?: { createdAt: number }) =>
+    !consumer || Math.abs(consumer.createdAt - reconnectedAt) < MAX_OUTAGE_MS;
   const findMissing = async () => {
-    const expected = members.memberList.value.flatMap(expectedFrom);
+    const expected = members.memberList.value.flatMap(expectedFrom).filter(({ value }) => mayBeLost(value));
     const hasStarted = await Promise.all(expected.map(({ value }) => value?.hasReceivedMedia()));
     return expected.filter((_, i) => !hasStarted[i]);
   };
@@ -57,6 +69,7 @@ export function recoverMissingMedia({ members, share, roomClient, signal }: Meet
   clock.every(CHECK_INTERVAL_MS, check, signal);
   const onReconnected = ({ hasRejoined }: { hasRejoined: boolean }) => {
     mayHaveLostOffers = !hasRejoined;
+    reconnectedAt = clock.elapsed();
     missing = [];
   };
   engine.events.on('reconnected', onReconnected, signal);

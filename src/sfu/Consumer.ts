@@ -1,3 +1,4 @@
+import { clock } from '../core/clock';
 import { Closable } from './Closable';
 import type { MediaKind, RtpParameters } from './records/rtp';
 
@@ -18,6 +19,7 @@ export class Consumer extends Closable {
   readonly peerId;
   readonly appData;
   readonly track;
+  readonly createdAt = clock.elapsed();
   #hasReceivedMedia = false;
 
   constructor(
