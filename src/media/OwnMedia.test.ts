@@ -131,9 +131,12 @@ const isOn = () => [
   own.cscreen.value !== undefined,
 ];
 
-test('a report that the microphone is off holds up the next request for at most 5 s', async () => {
+test.each([
+  ['that the microphone is off', [new Promise(() => {})]],
+  ['that closes a microphone which the SFU rejects', [ok({}), rejection, ok({}), new Promise(() => {})]],
+])('a report %s holds up the next request for at most 5 s', async (_, next) => {
   await own.unmuteMyAudio();
-  responses = [new Promise(() => {})];
+  responses = [...next];
   void own.muteMyAudio();
   void own.unmuteMyAudio();
   await time.advance(4999);

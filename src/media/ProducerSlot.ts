@@ -99,7 +99,9 @@ export class ProducerSlot {
     const isOn = this.isOn.value;
     const response = await signalClient.request(method, data());
     if (isClosedMic && response.ok)
-      void this.signalQueue(() => signalClient.request('closeProducer', data()));
+      void this.signalQueue(() =>
+        Promise.race([signalClient.request('closeProducer', data()), clock.sleep(MAX_REPORT_MS)]),
+      );
     if (response.ok && !response.value.status) this.isAnnounced = isOn;
     return response;
   }
