@@ -456,6 +456,19 @@ test('can share again if the dialog of the first share never closes and the user
   expect(own.cscreen.value).toBeDefined();
 });
 
+test('can share again if the user stops a share before the SFU responds to "produce"', async () => {
+  let respond = () => {};
+  produceResponse = new Promise<void>((done) => {
+    respond = done;
+  });
+  void own.startShareScreen();
+  await time.advance(0);
+  void own.stopShare();
+  const again = own.startShareScreen();
+  respond();
+  expect([await again, isOn()]).toEqual([ok(undefined), [false, false, true]]);
+});
+
 test('opens the camera again after a long outage', async () => {
   await own.unmuteMyVideo();
   replacementDelayMs = 60_000;

@@ -243,6 +243,7 @@ export class OwnMedia {
         slot.isAnnounced = true;
         const producer = await sending.produce({ ...options, track, codec });
         if (wanted.aborted) {
+          /** Not passed to `#watch`, which would also end a share that the user has started meanwhile. */
           producer.close();
           return void this.#reportOff(producer);
         }
