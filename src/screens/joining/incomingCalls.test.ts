@@ -58,6 +58,18 @@ test.each([
   },
 );
 
+test('a call replaces an accepted one if the client has been waiting for the password for 2 minutes', async () => {
+  vi.spyOn(answering, 'answerCall').mockReturnValue(new Promise(() => {}));
+  await call('1');
+  const [first] = callPages();
+  void acceptCall(first!.args as PushedInvitation, first!.signal);
+  await call('2');
+  await time.advance(119_000);
+  expect(shown()).toEqual(['1']);
+  await time.advance(1000);
+  expect(shown()).toEqual(['2']);
+});
+
 test('shows no call while the user is signed out, but later ones again, also if the sign-in ended during a join', async () => {
   vi.spyOn(answering, 'answerCall').mockReturnValue(new Promise(() => {}));
   await call('1');

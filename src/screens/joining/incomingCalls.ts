@@ -9,6 +9,8 @@ import type { PushedInvitation } from './routes';
 
 /** After a call has disappeared, the next one waits for this time. Meanwhile, the user can mute or leave their meeting. */
 const PAUSE_MS = 3000;
+/** After this time, an accepted call doesn't hold up the next one. The client may ask for a password, and the user has gone. */
+const MAX_JOIN_MS = 120_000;
 
 /** The latest call that waits until it can be shown. Earlier ones are dropped. */
 let next: PushedInvitation | undefined;
@@ -61,5 +63,5 @@ export function acceptCall(call: PushedInvitation, abortSignal: AbortSignal): Pr
     for (const page of shownCalls()) if (isAnswered(page.args)) page.close();
   };
   // a request doesn't return if the session ends meanwhile
-  return delayNextUntil(unlessAborted(abortSignal, accept()));
+  return delayNextUntil(Promise.race([unlessAborted(abortSignal, accept()), clock.sleep(MAX_JOIN_MS)]));
 }
