@@ -53,8 +53,7 @@ function LeaveWarning({ meeting }: { meeting: Meeting }) {
 /** The call of a member who invites the user to a meeting. */
 export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJoinMeeting'> }) {
   const meeting = useMeeting();
-  // until the running meeting is known, the name stays hidden
-  const isVisibleToOthers = isInMeeting.value && meeting?.share.showsApplication.value !== false;
+  const isVisibleToOthers = meeting?.share.showsApplication.value;
   useEffect(() => ring(page.signal), [page]);
   // Otherwise, a Back that was meant for the previous page would decline a call that has just appeared.
   page.onBack = isUnseen;
