@@ -75,7 +75,7 @@ export default function InvitedJoinMeetingPage({ page }: { page: Page<'/InvitedJ
           size={32}
           label="接听"
           class={styles.answer}
-          data-autofocus
+          data-autofocus={!isInMeeting.value || undefined}
           data-harm
           onClick={() => acceptCall(page.args, page.signal)}
         />
