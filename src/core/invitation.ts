@@ -2,6 +2,7 @@ import { computed, effect } from '@preact/signals';
 import { clock } from './clock';
 import { logger } from './log';
 import { type KeyValueStore, plain, Setting } from './Setting';
+import { userDefault } from './UserDefault';
 
 export interface Invitation {
   confid: string;
@@ -24,7 +25,10 @@ export const forgetInvitation = () => openedLink.clear();
  */
 export function keepInvitation(store: KeyValueStore) {
   openedLink.open(store);
-  effect(() => (openedLink.value ? clock.after(MAX_AGE_MS, forgetInvitation) : undefined));
+  effect(() => {
+    const isWaitingForSignIn = openedLink.value && !userDefault.loginState.value;
+    return isWaitingForSignIn ? clock.after(MAX_AGE_MS, forgetInvitation) : undefined;
+  });
 }
 
 /** Parses the parameter "arg" of an invitation link, which is Base64 of "number|password". */

@@ -1,9 +1,11 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { memoryStore } from '../../../tests/support/client';
+import { loginOut } from '../../api/account';
 import { AppConfig } from '../../core/AppConfig';
 import { clock } from '../../core/clock';
 import { acceptLink, invitation, keepInvitation } from '../../core/invitation';
 import { TestTime } from '../../core/TestTime';
+import { userDefault } from '../../core/UserDefault';
 import { copiedInvitation } from './invitations';
 
 const link = (text: string, port = '') =>
@@ -32,10 +34,19 @@ test.each([
   expect(copiedInvitation(text)).toEqual(invitation);
 });
 
-test('forgets the link that a user has opened after half an hour, because others may sign in then', async () => {
+test('forgets an opened link at the sign-out, or if nobody signs in for half an hour', async () => {
   const time = new TestTime();
+  userDefault.open(memoryStore());
+  userDefault.loginState.value = true;
   keepInvitation(memoryStore());
-  acceptLink(`tarsel://join?arg=${btoa('12345678|6666')}`);
+  const open = () => acceptLink(`tarsel://join?arg=${btoa('12345678|6666')}`);
+  open();
+  // the user is in a long meeting
+  await time.advance(60 * 60_000);
+  expect(invitation.value).toEqual(found);
+  loginOut();
+  expect(invitation.value).toBeUndefined();
+  open();
   await time.advance(29 * 60_000);
   expect(invitation.value).toEqual(found);
   await time.advance(60_000);
