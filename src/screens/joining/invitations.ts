@@ -60,9 +60,11 @@ async function showExceptDuringCalls<T>(
  * was no response, and otherwise whether something was shown.
  */
 async function inviteJoinMeetAlert({ confid, password }: Invitation, abortSignal: AbortSignal) {
+  const link = invitation.value;
   const found = await unlessAborted(abortSignal, httpGetMeetingInfo(confid));
   if (found) await untilIdle(abortSignal);
-  if (!found || abortSignal.aborted) return undefined;
+  // the user may have opened another link meanwhile
+  if (!found || abortSignal.aborted || invitation.value !== link) return undefined;
   if (!found.ok && (isNetworkError(found.error) || found.error === SESSION_EXPIRED))
     return { error: found.error };
   const isOwn = found.ok && found.value.creator === userDefault.userid.value;
@@ -91,7 +93,7 @@ async function showInvitation(meeting: CreateMeetModel, password: string, abortS
 const handleLink = ignoreWhileBusy(async (link: Invitation, abortSignal: AbortSignal) => {
   const result = await inviteJoinMeetAlert(link, abortSignal);
   if (result?.error) showFailureWithCode(result.error);
-  else if (result && invitation.value === link) forgetInvitation();
+  else if (result) forgetInvitation();
 });
 
 const isLastJoined = ({ confid }: Invitation) =>
