@@ -32,10 +32,13 @@ export function preloadMeeting() {
   for (const name of ['/MeetingConnecting', '/InMeeting', '/EndMeeting'] as const) navigation.prepare(name);
 }
 
+/** The browser has no WebRTC, or the user has switched it off. */
+const NO_WEBRTC = { result: '', msg: '当前浏览器不支持音视频会议，请更换浏览器' };
 /** Without the push channel, the user can't join. */
 const PUSH_CHANNEL_LOST = { result: 'pushChannelLost', msg: '' };
 
 async function loadAndJoin(join: JoinCall, abortSignal: AbortSignal) {
+  if (!('RTCPeerConnection' in window)) return failed(NO_WEBRTC);
   preloadMeeting();
   const loaded = await loadManager().catch(() => undefined);
   if (!loaded) return failed(NO_CONNECTION);
