@@ -25,11 +25,11 @@ const normalized = (text: string) => text.replace(/\r\n/g, '\n');
 /** The text that this application has copied last. */
 let ownText = '';
 
-/** Returns the text that the user has copied in another application, or "" if there is none or it can't be read. */
-export async function readClipboard(): Promise<string> {
-  const text = await channel.call('getText').catch(() => '');
-  return normalized(text) === ownText ? '' : text;
-}
+/** Returns the text on the clipboard, or "" if it can't be read. */
+export const readClipboard = (): Promise<string> => channel.call('getText').catch(() => '');
+
+/** Whether the user has copied the text in this application. */
+export const isOwnCopy = (text: string) => normalized(text) === ownText;
 
 /** Returns whether the text was copied. */
 export async function saveClipboardContent(text: string): Promise<boolean> {

@@ -14,7 +14,7 @@ import { formatMeetingNumber } from '../../core/meetingNumber';
 import { navigation } from '../../core/navigation';
 import { isNetworkAvailable } from '../../core/network';
 import { userDefault } from '../../core/UserDefault';
-import { readClipboard, saveClipboardContent } from '../../platform/clipboard';
+import { isOwnCopy, readClipboard, saveClipboardContent } from '../../platform/clipboard';
 import { showAlert } from '../../ui/overlays/alerts';
 import { markAsShown, showBeJoinAlert } from './beJoinAlert';
 import { showFailureWithCode } from './enterMeeting';
@@ -105,7 +105,7 @@ const clipboardReads = new Attempts();
 async function clipboardhandle(abortSignal: AbortSignal) {
   if (isInMeeting.value) return;
   const text = await unlessAborted(clipboardReads.next(), readClipboard());
-  const copied = text && copiedInvitation(text);
+  const copied = text && !isOwnCopy(text) && copiedInvitation(text);
   if (!copied) return;
   const result = await inviteJoinMeetAlert(copied, abortSignal);
   if (result?.isShown && (await readClipboard()) === text) await saveClipboardContent('');
