@@ -29,10 +29,11 @@ export function draftOf<T>(form: string): Draft<T> {
 export function keepChanges(page: Pick<Page, 'signal'>, form: string, fields: readonly Signal<unknown>[]) {
   const draft = draftOf<(readonly [value: unknown] | undefined)[]>(form);
   const changes = draft.read?.() ?? [];
-  const initial = fields.map(({ value }) => value);
+  const initial = fields.map(({ value }) => JSON.stringify(value));
   draft.read = undefined;
   const keep = () => {
-    draft.read = () => fields.map(({ value }, at) => (value === initial[at] ? undefined : [value]));
+    draft.read = () =>
+      fields.map(({ value }, at) => (JSON.stringify(value) === initial[at] ? undefined : [value]));
   };
   session.signal.addEventListener('abort', keep, { signal: page.signal });
   for (const [at, change] of changes.entries()) if (change) fields[at]!.value = change[0];
