@@ -190,15 +190,19 @@ function handleTab(event: KeyboardEvent) {
   if (controls[next]) focusOn(controls[next]);
 }
 
+/** Whether an input method handles this key. For the key that ends a composition, Safari only sets the code 229. */
+const isForInputMethod = ({ isComposing, keyCode }: KeyboardEvent) => isComposing || keyCode === 229;
+
 /**
  * Returns whether to ignore a key. While Enter, Escape or the space bar is held down, only its first event counts.
  * Enter and the space bar are also ignored if the focused control has only just appeared.
  */
-export function shouldIgnoreKey({ key, repeat, isComposing }: KeyboardEvent): boolean {
+export function shouldIgnoreKey(event: KeyboardEvent): boolean {
+  const { key, repeat } = event;
   const focused = document.activeElement as HTMLElement;
   if (key === 'Escape') return repeat;
   if (key === ' ') return focused.matches(CLICKED_BY_SPACE) && (repeat || ignoresEnter());
-  if (key !== 'Enter' || isComposing) return false;
+  if (key !== 'Enter' || isForInputMethod(event)) return false;
   const startsNewLines = isEdited(focused) && focused.matches(MULTI_LINE);
   return repeat ? !startsNewLines : ignoresEnter();
 }
@@ -206,7 +210,7 @@ export function shouldIgnoreKey({ key, repeat, isComposing }: KeyboardEvent): bo
 function handleKey(event: KeyboardEvent) {
   const direction = ARROWS[event.key];
   if (event.defaultPrevented) return keepFocus();
-  if (event.isComposing || event.ctrlKey || event.altKey || event.metaKey) return;
+  if (isForInputMethod(event) || event.ctrlKey || event.altKey || event.metaKey) return;
   if (direction && !event.shiftKey) handleArrow(event, direction);
   else if (event.key === 'Enter') handleEnter(event);
   else if (event.key === 'Tab') handleTab(event);

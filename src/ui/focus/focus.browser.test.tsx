@@ -420,6 +420,19 @@ test('the down key leads from the field of an alert to the confirm button', asyn
   expect(await answer).toBeUndefined();
 });
 
+test('in Safari, an Escape that ends the composition of a word closes no alert', async () => {
+  show(button('甲'));
+  const answer = showTextAlert({ title: '改名', hintText: '名称', confirm: '确定' });
+  await expect.poll(focused).toBe('名称');
+  look();
+  const endOfWord = { key: 'Escape', keyCode: 229, isComposing: false, bubbles: true };
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', endOfWord));
+  await press('{ArrowDown}');
+  expect(focused()).toBe('确定');
+  await press('{Escape}');
+  expect(await answer).toBeUndefined();
+});
+
 test('a text that needs scrolling gets the focus and scrolls to its end', async () => {
   const text = signal('短');
   const Notice = () => <LongText class="notice">{text.value}</LongText>;
