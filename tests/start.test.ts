@@ -1,3 +1,4 @@
+import type { Page, Request } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { useApp } from './support/app';
 import { closed, fill, focused, join, keys, onPage, open, pages, press } from './support/steps';
@@ -5,6 +6,17 @@ import { closed, fill, focused, join, keys, onPage, open, pages, press } from '.
 const app = useApp();
 const crashes = () =>
   window.host!.calls.filter(({ method }) => method === 'postCatchedException').map((call) => call.arguments);
+
+/** Whether the client looks for a newer build with this request. */
+const isBuildCheck = (request: Request) =>
+  request.resourceType() === 'fetch' && new URL(request.url()).pathname === '/';
+/** Lets the client find a newer build. After a reload, the running one is there again. */
+const deploy = (page: Page) =>
+  page.route(`${app.url}/*`, (route) =>
+    isBuildCheck(route.request())
+      ? route.fulfill({ body: '<script src="/assets/newer.js"></script><main id="launch">' })
+      : route.fallback(),
+  );
 
 test('asks twice for the privacy terms at the first start, and sends nothing before the user agrees', async () => {
   const page = await app.visit();
@@ -133,12 +145,11 @@ test('reloads when a newer build has replaced missing code, but not during a mee
   );
   await press(page, '历史会议');
   await page.getByText('网络连接异常').waitFor();
-  const body = '<script src="/assets/newer.js"></script><main id="launch">';
-  await page.route(`${app.url}/`, (route) => route.fulfill({ body }));
+  await deploy(page);
   await Promise.all([page.waitForEvent('load'), press(page, '历史会议')]);
   await onPage(page, '/bottomTabbar');
 
-  await Promise.all([page.waitForResponse(`${app.url}/`), join(page)]);
+  await Promise.all([page.waitForRequest(isBuildCheck), join(page)]);
   await fill(page, '请输入会议号', '10000002');
   await Promise.all([page.waitForEvent('load'), keys(page, 'Escape')]);
   await onPage(page, '/bottomTabbar');
@@ -154,14 +165,13 @@ test('a TV loads a newer build after an hour without key presses', async () => {
   await page.reload();
   await onPage(page, '/bottomTabbar');
   const updateChecks: string[] = [];
-  page.on('request', (request) => request.url() === `${app.url}/` && updateChecks.push(request.url()));
+  page.on('request', (request) => isBuildCheck(request) && updateChecks.push(request.url()));
   for (let turn = 0; turn < 2; turn++) {
     await page.clock.fastForward('59:00');
     await keys(page, 'ArrowDown');
   }
   expect(updateChecks).toEqual([]);
-  const body = '<script src="/assets/newer.js"></script><main id="launch">';
-  await page.route(`${app.url}/`, (route) => route.fulfill({ body }));
+  await deploy(page);
   await Promise.all([page.waitForEvent('load'), page.clock.fastForward('01:00:00')]);
   await onPage(page, '/bottomTabbar');
 });

@@ -15,9 +15,12 @@ export function versionName(): string {
   return hash ? `${AppConfig.version} (${hash})` : AppConfig.version;
 }
 
-/** Returns whether the server has a newer build than the running one. */
+/**
+ * Returns whether the server has a newer build than the running one. Replaces the page in the browser's cache. Otherwise,
+ * a reload would return the old one if both have the same size and date, as in some container images.
+ */
 async function hasNewerBuild(): Promise<boolean> {
-  const page = await fetch(location.pathname, { cache: 'no-store' })
+  const page = await fetch(location.href, { cache: 'reload' })
     .then((response) => response.text())
     .catch(() => '');
   return page.includes('id="launch"') && !page.includes(entryScript());
