@@ -77,10 +77,12 @@ export default defineConfig({
     cssTarget: 'chrome90',
     // One style sheet for all pages, so that none can open without its styles.
     cssCodeSplit: false,
-    // Adds the file itself if it has no dependencies, because Vite doesn't.
+    // Adds the file itself if it has no dependencies, because Vite doesn't. `index.html` already loads its script, and
+    // Firefox reports an error for a link to a script that is loading.
     modulePreload: {
       polyfill: false,
-      resolveDependencies: (file, needed) => (needed.length ? needed : [file]),
+      resolveDependencies: (file, needed, { hostType }) =>
+        needed.length || hostType === 'html' ? needed : [file],
     },
     rolldownOptions: {
       output: {

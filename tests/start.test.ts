@@ -88,6 +88,8 @@ test('loads each file of the application once', async () => {
   );
   expect(sent.length).toBeGreaterThan(0);
   expect(sent).toHaveLength(new Set(sent).size);
+  // Firefox would report an error for a link to a script that is already loading, and the page would reload endlessly
+  expect(await page.locator('link[rel=modulepreload]').count()).toBe(0);
 });
 
 test('the Back button of the browser closes one page, but never leaves the application', async () => {
