@@ -3,9 +3,12 @@ const SECRETS =
 const IN_HEADER = /(\bBearer\s+)[^\s"',;]+/gi;
 /** name=value in URLs, forms and cookies. */
 const IN_QUERY = new RegExp(`(\\b(?:${SECRETS})=)[^&#;\\s"']*`, 'gi');
-/** "name": "value" in JSON, also if the JSON is a string in other JSON and its quotes are escaped. */
+/**
+ * "name": "value" in JSON, also if the JSON is a string in other JSON and its quotes are escaped. Has no lookbehind,
+ * because the application wouldn't start in Safari before version 16.4.
+ */
 const IN_RECORD = new RegExp(
-  `((?:\\\\*["'])?\\b(?:${SECRETS})\\b(?:\\\\*["'])?\\s*:\\s*)(?:(\\\\*["'])[^]*?(?<!\\\\)\\2|[^\\s,}\\]]+)`,
+  `((?:\\\\*["'])?\\b(?:${SECRETS})\\b(?:\\\\*["'])?\\s*:\\s*)(?:(\\\\*["'])(?:|[^]*?[^\\\\])\\2|[^\\s,}\\]]+)`,
   'gi',
 );
 
