@@ -33,6 +33,8 @@ export interface Delivery {
 export class Peer {
   displayName = '';
   device: PeerRecord['device'] = { flag: null, name: null, version: null };
+  /** Firefox never sends media to a loopback address. */
+  isFirefox = false;
   /** `undefined` for a simulated member without a browser. */
   signalling?: Signalling;
   readonly transports = new Map<Direction, string>();

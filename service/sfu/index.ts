@@ -210,6 +210,7 @@ export class Sfu {
       if (!peer?.signalling || peer.id !== peerId || peer.room.id !== searchParams.get('roomId'))
         return reject(open);
       this.#lastSeen.set(peerId, peer);
+      peer.isFirefox = /Firefox/.test(request.headers['user-agent'] ?? '');
       peer.signalling.attach(open, socket);
       peer.room.resume(peer);
     });

@@ -71,7 +71,7 @@ export const requests = {
     const id = randomUUID();
     peer.transports.set(direction, id);
     peer.room.update();
-    return relay.openTransport(id);
+    return relay.openTransport(id, peer.isFirefox);
   }),
 
   connectWebRtcTransport: request(

@@ -56,7 +56,7 @@ export class Socket {
         return this.#serverEnd;
       },
     });
-    server.emit('upgrade', { url: pathname + search }, connection, null);
+    server.emit('upgrade', { url: pathname + search, headers: {} }, connection, null);
   }
 
   open() {

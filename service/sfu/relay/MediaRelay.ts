@@ -48,7 +48,7 @@ export class MediaRelay {
     clock.every(1000, () => this.#report());
   }
 
-  openTransport(id: string): Promise<TransportDescription> {
+  openTransport(id: string, isFirefox = false): Promise<TransportDescription> {
     const connection: Connection = {
       producers: new Map(),
       consumers: new Map(),
@@ -61,7 +61,7 @@ export class MediaRelay {
       }),
     };
     this.#connections.set(id, connection);
-    return connection.transport.open();
+    return connection.transport.open(isFirefox);
   }
 
   connectTransport(id: string, dtls: DtlsParameters) {

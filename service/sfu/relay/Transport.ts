@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
 import { createSocket, type RemoteInfo } from 'node:dgram';
 import type { AddressInfo } from 'node:net';
+import { networkInterfaces } from 'node:os';
 import { DtlsClient, DtlsServer, type RTCCertificate, RTCDtlsTransport, type RtpHeader } from 'werift';
 import type { DtlsParameters, TransportDescription } from '../../../src/sfu/records/transport';
 import { Handshake } from './Handshake';
@@ -49,12 +50,19 @@ export class Transport {
     return !!this.#srtp;
   }
 
-  async open(): Promise<TransportDescription> {
-    this.#socket.on('message', (packet, from) => this.#receive(packet, from));
-    await new Promise<void>((resolve, reject) =>
-      this.#socket.on('error', reject).bind(0, '127.0.0.1', resolve),
-    );
-    const { address: ip, port } = this.#socket.address() as AddressInfo;
+  /**
+   * Listens on the loopback address. Firefox never sends media there, so for Firefox it is the address of a network card,
+   * if there is one. Then packets from other machines are ignored.
+   */
+  async open(isFirefox: boolean): Promise<TransportDescription> {
+    const own = Object.values(networkInterfaces()).flatMap((found) => found ?? []);
+    const card = isFirefox && own.find(({ internal, family }) => !internal && family === 'IPv4');
+    const ip = card ? card.address : '127.0.0.1';
+    this.#socket.on('message', (packet, from) => {
+      if (!card || own.some(({ address }) => address === from.address)) this.#receive(packet, from);
+    });
+    await new Promise<void>((resolve, reject) => this.#socket.on('error', reject).bind(0, ip, resolve));
+    const { port } = this.#socket.address() as AddressInfo;
     this.#certificate = await RTCDtlsTransport.SetupCertificate();
     const host = { foundation: 'udpcandidate', priority: 1076302079, type: 'host', protocol: 'udp' } as const;
     return {
