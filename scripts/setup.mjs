@@ -18,12 +18,15 @@ export function installPackages() {
 const isInstalled = (command) => spawnSync('which', [command]).status === 0;
 const hasFont = () => spawnSync('fc-list', [':lang=zh-cn'], { encoding: 'utf8' }).stdout?.trim();
 
-/** Installs Chromium and a Chinese font for the tests. The tests run much faster in Chromium's headless shell. */
+/**
+ * Installs Chromium and a Chinese font for the tests. The tests run much faster in Chromium's headless shell. Firefox is
+ * installed with them, but isn't needed: the test that uses it is skipped otherwise.
+ */
 export function installBrowser() {
   const browsers = ['chromium-headless-shell', 'chromium'];
   const hasBrowser = browsers.some(isInstalled);
   if (process.env.CHROMIUM || (hasBrowser && hasFont())) return;
-  const packages = [...browsers, 'fonts-noto-cjk'];
+  const packages = [...browsers, 'firefox-esr', 'fonts-noto-cjk'];
   if (process.getuid?.() === 0 && isInstalled('apt-get')) {
     console.log('Installing Chromium and a Chinese font ...');
     const options = {
