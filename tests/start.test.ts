@@ -142,13 +142,14 @@ test('removes the password of an invitation from the URL', async () => {
 
 test('reloads when a newer build has replaced missing code, but not during a meeting', async () => {
   const page = await app.signIn(1);
-  await page.route(/(HistoryHome|MeetingManager|WelcomeLogin).*js/, (route) =>
-    route.fulfill({ status: 404 }),
-  );
+  for (const missing of [/HistoryHome.*js/, /(MeetingManager|WelcomeLogin).*js/])
+    await page.route(missing, (route) => route.fulfill({ status: 404 }));
   await press(page, '历史会议');
   await page.getByText('网络连接异常').waitFor();
   await deploy(page);
   await Promise.all([page.waitForEvent('load'), press(page, '历史会议')]);
+  // the home page preloads this file, and would reload again
+  await page.unroute(/HistoryHome.*js/);
   await onPage(page, '/bottomTabbar');
 
   await Promise.all([page.waitForRequest(isBuildCheck), join(page)]);
