@@ -47,7 +47,7 @@ const host = {
   call: (method: string, args?: unknown) => handleCall(method, args),
   /** Opens a route, as the host app does. Resolves to its result. */
   open: (name: string, args?: unknown) => handleCall('openRoute', { name, arguments: args }),
-  /** Sends an event, as the host app does. Example: `host.event('link', 'mivora://join?arg=...')` */
+  /** Sends an event, as the host app does. Example: `host.event('link', 'example://join?arg=...')` */
   event: (name: string, value?: unknown) => application.emit(name, value),
   /** The calls that the application made to the host app, newest last. */
   calls: simulatedCalls,

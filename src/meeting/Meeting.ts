@@ -179,8 +179,8 @@ export class Meeting {
 
   /**
    * Tells the service that the user is in the waiting room, unless it lists them elsewhere. The push message that moved
-   * the user here may be out of date. Example: this device slept while the host moved the user back. The service might
-   * take the notice as leaving the meeting.
+   * the user here may be out of date. Example: this device slept while the host moved the user back. Then the service
+   * might take "join" for the waiting room as leaving the meeting.
    */
   async #reportWaiting() {
     const place = await locateUser(this);
@@ -243,7 +243,7 @@ export class Meeting {
    * long as the client isn't sure that its user is the host, it applies "mute all" again later.
    */
   applyMuteAll(isSure = false) {
-    // it applies once the user is admitted, because the host may have ended it by then
+    // it is applied when the user is admitted, unless the host has ended it by then
     if (this.isInWaitingRoom) return;
     const isOn = this.settings.value.is_mute_all === 1;
     const isApplied = this.roomState.isMuteAllApplied;

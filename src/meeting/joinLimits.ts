@@ -36,8 +36,8 @@ export const JOIN_RETRY_LIMITS_MS = {
   other: { silence: 30_000, SFU: 10_000 },
   last: LAST_ROOM_LIMITS,
   /**
-   * Joining the room where the service lists the user, after all joins have failed. If the service has rejected them, it
-   * gets time to correct one of the two.
+   * Joining the room where the service lists the user, after all joins have failed. If the service lists the user there
+   * and still rejects the join, it gets time to correct its list or its decision.
    */
   listed: { ...LAST_ROOM_LIMITS, rule: 30_000, missing: 30_000 },
 } satisfies Record<string, RetryLimits>;

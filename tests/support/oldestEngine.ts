@@ -19,18 +19,18 @@ const SHA512 = '9+ZgDNAHlQ18pJL2QpBbPK7Knad/a23IaNYQO3AuJQsjW/XKGQdt8mgyKpP85x0i
 export const isOldestSupported = process.platform === 'linux' && process.arch === 'x64';
 
 async function fetchEngine() {
-  const draft = await mkdtemp(`${engine}.`);
-  await run('npm', ['pack', `${NAME}@${VERSION}`, '--pack-destination', draft]);
-  const packed = join(draft, `${NAME}-${VERSION}.tgz`);
+  const folder = await mkdtemp(`${engine}.`);
+  await run('npm', ['pack', `${NAME}@${VERSION}`, '--pack-destination', folder]);
+  const packed = join(folder, `${NAME}-${VERSION}.tgz`);
   const sum = createHash('sha512')
     .update(await readFile(packed))
     .digest('base64');
   if (sum !== SHA512) throw new Error(`${NAME} ${VERSION} has an unexpected checksum`);
-  await run('tar', ['-xzf', packed, '-C', draft, 'package/bin/chromium.br']);
-  const binary = await promisify(brotliDecompress)(await readFile(join(draft, 'package/bin/chromium.br')));
-  await writeFile(join(draft, 'chromium'), binary, { mode: 0o755 });
-  await rename(join(draft, 'chromium'), engine);
-  await rm(draft, { recursive: true });
+  await run('tar', ['-xzf', packed, '-C', folder, 'package/bin/chromium.br']);
+  const binary = await promisify(brotliDecompress)(await readFile(join(folder, 'package/bin/chromium.br')));
+  await writeFile(join(folder, 'chromium'), binary, { mode: 0o755 });
+  await rename(join(folder, 'chromium'), engine);
+  await rm(folder, { recursive: true });
 }
 
 /** Adds `checkVisibility`, which Playwright needs and Chromium 91 doesn't have. */

@@ -44,7 +44,7 @@ class WebSocketManager {
   readonly events = new Events<{ connected: undefined; messages: MessageDataModel[] }>();
   /** One attempt to connect, and the connection that results from it. A change of the network ends it. */
   readonly #attempts = new Attempts();
-  /** The time until the next attempt. */
+  /** The pause before the next attempt. Joining a meeting ends it. */
   readonly #pauses = new Attempts();
   #abortController?: AbortController;
   #socket?: PushSocket;
@@ -254,9 +254,9 @@ class PushSocket {
   }
 
   /**
-   * Closes the socket. While it is connecting, Chromium may close it with the status code of a page that the user has left,
-   * and the service would remove them from the meeting. So it may open first, but not for long: until then, Chromium opens
-   * no other WebSocket to the same server, also none to the SFU.
+   * Closes the socket. While it is connecting, Chromium may close it with code 1001, as if the user had closed the page,
+   * and the service would remove them from the meeting. So it may open first, but not for long, because until then
+   * Chromium opens no other WebSocket to the same server, also none to the SFU.
    */
   close() {
     this.#cancelTimeout();

@@ -7,8 +7,9 @@ import { showNotice } from '../../ui/overlays/notice';
 import { MyTextButton } from '../../ui/small/buttons';
 import { LoginFrame } from '../login/LoginFrame';
 
-const SHORTEST_GROUPED = 7;
-const grouped = (tel = '') => (tel.length < SHORTEST_GROUPED ? tel : masked(MASKS.phone, tel));
+/** A number with fewer digits, such as an extension, is shown without groups. */
+const MIN_GROUPED_DIGITS = 7;
+const grouped = (tel = '') => (tel.length < MIN_GROUPED_DIGITS ? tel : masked(MASKS.phone, tel));
 
 /** Asks for the new phone number, after the old one was verified. */
 export default function ChangePhonePage({ page }: { page: Page<'/ChangePhone'> }) {

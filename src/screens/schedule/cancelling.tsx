@@ -46,7 +46,7 @@ async function cancel(order: OrderModel, isSeries: boolean): Promise<Outcome<unk
   if (isRepeated && !isRetryable(reply.error)) return ok(undefined);
   if (!isRepeated && isNetworkError(reply.error)) {
     unanswered.add(request);
-    // in a series, the same request could cancel the next meeting, and late lists wouldn't show that
+    // a repeated request could cancel the next meeting of the series, and an outdated list wouldn't show that
     if (!isOneOfSeries) return cancel(order, isSeries);
     return (await isCancelled(order)) ? ok(undefined) : reply;
   }

@@ -17,7 +17,7 @@ interface Props {
   isEmpty?: boolean;
   /** Shown while the first page is loading. */
   waiting?: string;
-  /** Shown below the rows while there are more pages. By default and on a TV, it is a spinner during the request. */
+  /** The text below the rows while there are more pages. Without it, and always on a TV, a spinner shows the request. */
   more?: string;
   /** Shown below the last row. */
   end?: ComponentChildren;

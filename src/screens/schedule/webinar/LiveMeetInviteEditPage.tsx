@@ -7,7 +7,7 @@ import { RowSection } from '../../../ui/rows/OneRowItem';
 import { CancelButton, MyOnlyTextButton } from '../../../ui/small/buttons';
 import { CheckBox } from '../../../ui/small/CheckBox';
 import { confirmDiscard } from '../../confirmDiscard';
-import { countOf, countText, FIELDS, introductionOf, withCount } from './liveOptions';
+import { countText, FIELDS, introductionOf, selectedCount, withCount } from './liveOptions';
 import styles from './webinar.module.css';
 
 /** Edits the options of a webinar. Only 完成 returns the changes. */
@@ -22,7 +22,7 @@ export default function LiveMeetInviteEditPage({ page }: { page: Page<'/LiveMeet
     options.value = { ...options.value, needFillIn: letters.join('') };
   };
   const chooseCount = async () => {
-    const chosen = await navigation.open('/SelectLiveInviteInfo', countOf(options.value));
+    const chosen = await navigation.open('/SelectLiveInviteInfo', selectedCount(options.value));
     if (chosen) options.value = withCount(options.value, chosen);
   };
   const content = () => JSON.stringify([options.value, introduction.value]);

@@ -27,11 +27,12 @@ export const COUNTS = [
   { id: '2', title: '不显示人数', subTitle: '不显示实际在线观看人数', text: '不显示人数' },
 ];
 
-export const countOf = ({ hideCount, countType }: MeetingLiveOptionsModel) =>
+/** Returns the `id` of the selected choice in `COUNTS`. */
+export const selectedCount = ({ hideCount, countType }: MeetingLiveOptionsModel) =>
   hideCount === '0' ? countType : '2';
 
 export const countText = (options: MeetingLiveOptionsModel) =>
-  COUNTS.find(({ id }) => id === countOf(options))?.text ?? '';
+  COUNTS.find(({ id }) => id === selectedCount(options))?.text ?? '';
 
 /** Sets the displayed number. Hiding it keeps `countType` for later. */
 export const withCount = (options: MeetingLiveOptionsModel, id: string): MeetingLiveOptionsModel =>
