@@ -88,6 +88,7 @@ export class RichText {
       'aria-label': label,
       'aria-multiline': 'true',
       spellcheck: 'false',
+      translate: 'no', // otherwise the browser's translation would be saved
     };
     for (const [name, value] of Object.entries(attributes)) element.setAttribute(name, value);
     document.addEventListener('selectionchange', this.#updateFormat, { signal: abortSignal });
