@@ -1,6 +1,7 @@
 import { userDefault } from '../core/UserDefault';
 import { reload } from '../core/unload';
 import { hostChannel } from '../host/channels';
+import { followTranslation } from '../platform/web/translation';
 import { sampleUser, store } from './store';
 
 export { guardHistory } from '../platform/web/back';
@@ -19,3 +20,5 @@ function followOtherWindows() {
 }
 // A window with `?as=3` keeps its sample user, so it doesn't follow the others.
 if (!sampleUser) window.addEventListener('storage', followOtherWindows);
+
+followTranslation();
