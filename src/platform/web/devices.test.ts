@@ -23,8 +23,7 @@ test('plays through the connected headset, or through the speaker after it was d
 test("lists the host app's audio outputs instead of the web view's, and reports when they change", async () => {
   const named = { deviceId: '1', kind: 'audiooutput', label: 'Speakerphone' };
   const microphone = { deviceId: '2', kind: 'audioinput', label: 'Microphone' };
-  const devices = { enumerateDevices: async () => [named, microphone], addEventListener: () => {} };
-  vi.stubGlobal('navigator', { mediaDevices: devices });
+  vi.stubGlobal('navigator', { mediaDevices: { enumerateDevices: async () => [named, microphone] } });
   const host = hostChannel('audioRoute');
   const output = { deviceId: 'bluetooth-7', label: '耳机' };
   host.substitutes.getAudioOutputs = () => [output];
@@ -32,6 +31,7 @@ test("lists the host app's audio outputs instead of the web view's, and reports 
   delete host.substitutes.getAudioOutputs;
   expect(await mediaDevices.enumerateDevices()).toHaveLength(2);
 
+  vi.stubGlobal('navigator', {}); // as on a page without TLS
   const changed = vi.fn();
   const abortController = new AbortController();
   mediaDevices.onChange(changed, abortController.signal);

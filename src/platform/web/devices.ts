@@ -59,7 +59,8 @@ export const mediaDevices = {
 
   onChange(listener: () => void, abortSignal: AbortSignal) {
     changes.on('routeChanged', listener, abortSignal);
-    navigator.mediaDevices.addEventListener('devicechange', listener, { signal: abortSignal });
+    // undefined on pages without TLS and in some web views; users can still listen there
+    navigator.mediaDevices?.addEventListener('devicechange', listener, { signal: abortSignal });
   },
 
   /** Returns the id of the current output. */
