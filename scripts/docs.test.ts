@@ -3,7 +3,9 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 
 const files = ['docs', 'scripts', 'service', 'src', 'tests'].flatMap((folder) =>
-  readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) => join(folder, name)),
+  readdirSync(folder, { recursive: true, encoding: 'utf8' }).map((name) =>
+    join(folder, name).replaceAll('\\', '/'),
+  ),
 );
 const documents = ['README.md', ...files.filter((file) => file.endsWith('.md'))];
 

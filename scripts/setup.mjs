@@ -3,8 +3,9 @@ import { existsSync, statSync } from 'node:fs';
 
 const isNewer = (a, b) => !existsSync(b) || statSync(a).mtimeMs > statSync(b).mtimeMs;
 
+/** Runs a program with `args`, or a command line in a shell. On Windows, npm needs a shell. */
 export function run(command, args) {
-  const { status } = spawnSync(command, args, { stdio: 'inherit' });
+  const { status } = spawnSync(command, args, { stdio: 'inherit', shell: !args });
   if (status !== 0) process.exit(status ?? 1);
 }
 
@@ -12,7 +13,7 @@ export function run(command, args) {
 export function installPackages() {
   if (!isNewer('package-lock.json', 'node_modules/.package-lock.json')) return;
   console.log('Installing packages ...');
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error']);
+  run('npm ci --no-audit --no-fund --loglevel=error');
 }
 
 const isInstalled = (command) => spawnSync('which', [command]).status === 0;
@@ -37,7 +38,7 @@ export function installBrowser() {
     execFileSync('apt-get', ['install', '-y', '-qq', ...packages], options);
   } else if (!hasBrowser) {
     console.error(
-      `The tests need Chromium: sudo apt-get install ${packages.join(' ')}, or set CHROMIUM to its path.`,
+      `The tests need Chromium. Set CHROMIUM to its path, or run: sudo apt-get install ${packages.join(' ')}`,
     );
     process.exit(1);
   }

@@ -6,12 +6,12 @@ const report = 'node_modules/.cache/tests.json';
 
 installPackages();
 installBrowser();
-run('npm', ['run', '--silent', 'check']);
+run('npm run --silent check');
 rmSync(report, { force: true });
 const { status } = spawnSync(
-  'npx',
+  'node',
   [
-    'vitest',
+    'node_modules/vitest/vitest.mjs',
     'run',
     '--reporter=default',
     '--reporter=json',

@@ -1,4 +1,4 @@
-import { spawn, spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
@@ -6,8 +6,9 @@ import { join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { useApp } from './support/app';
+import { findProgram } from './support/browser';
 
-const [firefox] = spawnSync('which', ['firefox-esr', 'firefox'], { encoding: 'utf8' }).stdout.split('\n');
+const firefox = findProgram('firefox-esr', 'firefox');
 
 /**
  * Opens a page in the installed Firefox, which Playwright can't control, by WebDriver BiDi. Returns a function that

@@ -82,7 +82,7 @@ let iconColour: string;
 async function buildPackage(): Promise<string> {
   const url = `${app.url}/`;
   const addresses = { VITE_API: url, VITE_WEB: url, VITE_MEDIA: url, VITE_PUSH: url.replace('http', 'ws') };
-  execFileSync('npx', ['vite', 'build', '--outDir', files, '--logLevel', 'error'], {
+  execFileSync('node', ['node_modules/vite/bin/vite.js', 'build', '--outDir', files, '--logLevel', 'error'], {
     env: { ...process.env, NODE_ENV: 'production', ...addresses },
   });
   privacy = app.url.replace(/\d+$/, '9990');

@@ -1,9 +1,12 @@
 import { spawnSync } from 'node:child_process';
 import { type Browser, chromium } from 'playwright-core';
 
+/** Returns the path of the first of these programs that is installed. */
+export const findProgram = (...names: string[]) =>
+  spawnSync('which', names, { encoding: 'utf8' }).stdout?.split('\n')[0]; // Windows has no `which`
+
 /** The installed browser. The headless shell is much faster, so it is preferred. */
-const found = spawnSync('which', ['chromium-headless-shell', 'chromium'], { encoding: 'utf8' }).stdout;
-export const chromiumPath = process.env.CHROMIUM || found.split('\n')[0];
+export const chromiumPath = process.env.CHROMIUM || findProgram('chromium-headless-shell', 'chromium');
 
 /** Starts Chromium with a fake camera and microphone, whose use is allowed. */
 export const launchAt = (executablePath: string | undefined, ...args: string[]): Promise<Browser> =>

@@ -29,7 +29,7 @@ function buildApplication(): string {
   const draft = `${folder}.${process.pid}`;
   // script.test.ts needs the manifest
   const options = ['--outDir', draft, '--manifest', '--bypass-lock', '--logLevel', 'warn'];
-  execFileSync('npx', ['vite', 'build', ...options], {
+  execFileSync('node', ['node_modules/vite/bin/vite.js', 'build', ...options], {
     stdio: 'inherit',
     env: { ...process.env, NODE_ENV: 'production' },
   });
