@@ -1,6 +1,12 @@
 import { execFileSync, spawnSync } from 'node:child_process';
 import { existsSync, statSync } from 'node:fs';
 
+// Vite needs this feature, and Node.js has it from 20.19 and 22.12 on.
+if (!process.features.require_module) {
+  console.error(`Node.js 20.19, 22.12 or newer is needed, and this is ${process.version}.`);
+  process.exit(1);
+}
+
 const isNewer = (a, b) => !existsSync(b) || statSync(a).mtimeMs > statSync(b).mtimeMs;
 
 /** Runs a program with `args`, or a command line in a shell. On Windows, npm needs a shell. */
@@ -13,7 +19,7 @@ export function run(command, args) {
 export function installPackages() {
   if (!isNewer('package-lock.json', 'node_modules/.package-lock.json')) return;
   console.log('Installing packages ...');
-  run('npm ci --no-audit --no-fund --loglevel=error');
+  run('npm ci --include=dev --no-audit --no-fund --loglevel=error');
 }
 
 const isInstalled = (command) => spawnSync('which', [command]).status === 0;
