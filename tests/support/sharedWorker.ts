@@ -7,6 +7,9 @@ import { session } from '../../src/core/session';
 // a meeting has many abort listeners, and Node would warn about more than ten
 setMaxListeners(100);
 
+// the time zone of the device
+process.env.TZ = 'Asia/Shanghai';
+
 // the test files of a worker share their modules, so each has to restore the global state
 afterAll(() => {
   clock.use();

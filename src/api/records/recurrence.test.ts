@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from 'vitest';
+import { expect, it } from 'vitest';
 import { toWire } from '../../core/dates';
 import { CustomCycle, moveRule, occurrences, rescheduleSeries, ruleToStore } from './recurrence';
 import {
@@ -10,12 +10,6 @@ import {
   weekdayText,
 } from './recurrenceText';
 import type { CycleInfo } from './reservation';
-
-const { TZ } = process.env;
-afterEach(() => {
-  if (TZ === undefined) delete process.env.TZ;
-  else process.env.TZ = TZ;
-});
 
 const times = (count: number) => ({ cycle_end: [1, count] });
 const until = (day: string) => ({ cycle_end: [0, Date.parse(`${day}T23:59:59+08:00`) / 1000] });

@@ -1,11 +1,6 @@
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import type { MemberDataModel } from '../../api/records/member';
 import { byName, notesOf, type Order, sorted, tableOf, visitsOf } from './attendance';
-
-// times are shown in the time zone of the device
-beforeAll(() => {
-  process.env.TZ = 'Asia/Shanghai';
-});
 
 const begin = Date.parse('2024-03-05T14:00:00+08:00') / 1000;
 const visit = (userid: string, username: string, join: number, left: number): MemberDataModel => ({

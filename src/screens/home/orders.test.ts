@@ -7,9 +7,6 @@ import { TestTime } from '../../core/TestTime';
 import { userDefault } from '../../core/UserDefault';
 import { badgeFor, groupByDay, removePastOrders, timeAndNumber } from './orders';
 
-/** Times are displayed in the device's time zone. */
-process.env.TZ = 'Asia/Shanghai';
-
 const order = (uuid: string, start_time: string, more: OrderModel = {}): OrderModel => ({
   uuid,
   start_time,

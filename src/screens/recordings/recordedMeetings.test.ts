@@ -1,11 +1,6 @@
-import { beforeAll, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { fromWire } from '../../core/dates';
 import { playable, storageTime } from './recordedMeetings';
-
-// times are shown in the time zone of the device
-beforeAll(() => {
-  process.env.TZ = 'Asia/Shanghai';
-});
 
 test.each([
   ['2024-03-05 00:10:00', '2024/03/05 上午 00:10'],
