@@ -19,7 +19,9 @@ const launchFirst: Plugin = {
   },
 };
 
-/** Lists the scripts of the home page in `index.html`, which loads them in advance for signed-in users. */
+/**
+ * Lists the scripts that a signed-in user needs for the home page in a browser. `index.html` loads them in advance.
+ */
 const preloadHome: Plugin = {
   name: 'preload-home',
   apply: 'build',
@@ -27,8 +29,10 @@ const preloadHome: Plugin = {
     order: 'post',
     handler(html, { bundle }) {
       const chunks = Object.values(bundle!).filter((one) => one.type === 'chunk');
-      const home = chunks.find(({ name }) => name === 'home')!;
-      const files = [home.fileName, ...home.imports].filter((file) => !html.includes(file));
+      const needed = chunks
+        .filter(({ name }) => /^(home|browser)$/.test(name))
+        .flatMap(({ fileName, imports }) => [fileName, ...imports]);
+      const files = [...new Set(needed)].filter((file) => !html.includes(file));
       return html.replace('<html', `$& data-home="${files.map((file) => `/${file}`).join(' ')}"`);
     },
   },
@@ -96,6 +100,7 @@ export default defineConfig({
             { name: 'first', test: /start.PreviewPage\.tsx/ },
             { name: 'login', test: /login.LoginPage\.tsx/ },
             { name: 'home', test: /home.BottomTabbar\.tsx/ },
+            { name: 'browser', test: /console.(browser|store)\.ts/ },
             { name: 'shared', test: /src.(ui|core|api|platform)|lucide/, minShareCount: 3 },
           ],
         },
