@@ -88,7 +88,7 @@ async function buildPackage(): Promise<string> {
   privacy = app.url.replace(/\d+$/, '9990');
   const policy = policyFor(`${app.url} ${addresses.VITE_PUSH} ${privacy}`);
   served = await startService({ application: files, policy });
-  return `http://127.0.0.1:${served.port}`;
+  return served.url;
 }
 
 async function signIn(page: Page) {

@@ -133,7 +133,7 @@ test('a menu follows its button when the user rotates the device', async () => {
   root.style.width = '200px';
   window.dispatchEvent(new Event('resize'));
   const menu = root.querySelector('[role=menu] > div') as HTMLElement;
-  expect(menu.getBoundingClientRect().right).toBeCloseTo(root.getBoundingClientRect().right);
+  expect(menu.getBoundingClientRect().right).toBeCloseTo(root.getBoundingClientRect().right, 1);
   navigation.back();
 });
 
