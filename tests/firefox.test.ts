@@ -46,12 +46,15 @@ async function openInFirefox(url: string) {
 
 const app = useApp();
 
-test.skipIf(!firefox)('in Firefox, the application loads once, and users can join a meeting', async () => {
+test.skipIf(!firefox)('in Firefox, the application loads once, and users see each other', async () => {
   const evaluate = await openInFirefox(`${app.url}?as=2&hurry=blindly`);
   await expect.poll(() => evaluate(`!!document.querySelector('[data-page="/bottomTabbar"]')`)).toBe(true);
-  // the page reloads after 3 s if it takes a file for missing
-  expect(await evaluate(`new Promise((done) => setTimeout(done, 5000, 'same page'))`)).toBe('same page');
+  // the launch page stays if the page is going to reload, because it takes a file for missing
+  await expect.poll(() => evaluate(`!!document.querySelector('body > main')`)).toBe(false);
   await evaluate(`void host.call('answerInvite', { meetingId: '10000001' })`);
   const title = `document.querySelector('[data-page="/InMeeting"] header')?.innerText`;
   await expect.poll(() => evaluate(title)).toContain('1000-0001');
+  await app.dev('crowd', { confid: '10000001', people: 1, cameras: 1 });
+  const isPlaying = `[...document.querySelectorAll('video')].some((video) => video.currentTime > 0)`;
+  await expect.poll(() => evaluate(isPlaying)).toBe(true);
 });
