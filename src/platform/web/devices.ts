@@ -59,7 +59,7 @@ export const mediaDevices = {
 
   onChange(listener: () => void, abortSignal: AbortSignal) {
     changes.on('routeChanged', listener, abortSignal);
-    // undefined on pages without TLS and in some web views; users can still listen there
+    // Undefined on pages without TLS and in some web views. Users can still listen there.
     navigator.mediaDevices?.addEventListener('devicechange', listener, { signal: abortSignal });
   },
 

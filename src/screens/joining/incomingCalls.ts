@@ -9,7 +9,10 @@ import type { PushedInvitation } from './routes';
 
 /** After a call has disappeared, the next one waits for this time. Meanwhile, the user can mute or leave their meeting. */
 const PAUSE_MS = 3000;
-/** After this time, an accepted call doesn't hold up the next one. The client may ask for a password, and the user has gone. */
+/**
+ * An accepted call holds up the next one for this time at most. Example: the client asks for the password of the meeting, but
+ * the user has left the device.
+ */
 const MAX_JOIN_MS = 120_000;
 
 /** The latest call that waits until it can be shown. Earlier ones are dropped. */
