@@ -9,7 +9,7 @@ if (!process.features.require_module) {
 
 const isNewer = (a, b) => !existsSync(b) || statSync(a).mtimeMs > statSync(b).mtimeMs;
 
-/** Runs a program with `args`, or a command line in a shell. On Windows, npm needs a shell. */
+/** Runs a program with `args`, or a command line in a shell. On Windows, npm and npx need a shell. */
 export function run(command, args) {
   const { status } = spawnSync(command, args, { stdio: 'inherit', shell: !args });
   if (status !== 0) process.exit(status ?? 1);

@@ -46,7 +46,7 @@ async function openInFirefox(url: string) {
 
 const app = useApp();
 
-test.skipIf(!firefox)('in Firefox, the application loads once, and users see each other', async () => {
+test.skipIf(!firefox)('in Firefox, the application loads once, and users see other members', async () => {
   const evaluate = await openInFirefox(`${app.url}?as=2&hurry=blindly`);
   await expect.poll(() => evaluate(`!!document.querySelector('[data-page="/bottomTabbar"]')`)).toBe(true);
   // the launch page stays if the page is going to reload, because it takes a file for missing

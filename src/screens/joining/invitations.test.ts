@@ -34,7 +34,7 @@ test.each([
   expect(copiedInvitation(text)).toEqual(invitation);
 });
 
-test('forgets an opened link at the sign-out, or if nobody signs in for half an hour', async () => {
+test('forgets an opened link at the sign-out, or after half an hour without a sign-in', async () => {
   const time = new TestTime();
   userDefault.open(memoryStore());
   userDefault.loginState.value = true;
