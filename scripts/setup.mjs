@@ -1,5 +1,5 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { existsSync, statSync } from 'node:fs';
+import { existsSync, readFileSync, statSync } from 'node:fs';
 
 // Vite needs this feature, and Node.js has it from 20.19 and 22.12 on.
 if (!process.features.require_module) {
@@ -24,28 +24,27 @@ export function installPackages() {
 
 const isInstalled = (command) => spawnSync('which', [command]).status === 0;
 const hasFont = () => spawnSync('fc-list', [':lang=zh-cn'], { encoding: 'utf8' }).stdout?.trim();
+const isDebian = () =>
+  existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'));
 
 /**
- * Installs Chromium and a Chinese font for the tests. The tests run much faster in Chromium's headless shell. Firefox is
- * installed with them, but isn't needed: the test that uses it is skipped otherwise.
+ * Installs Chromium for the tests: as root on Debian its packages, with a Chinese font and Firefox, and otherwise the
+ * build of Playwright. Both have the headless shell, which is much faster. Without Firefox, its test is skipped.
  */
 export function installBrowser() {
   const browsers = ['chromium-headless-shell', 'chromium'];
   const hasBrowser = browsers.some(isInstalled);
   if (process.env.CHROMIUM || (hasBrowser && hasFont())) return;
-  const packages = [...browsers, 'firefox-esr', 'fonts-noto-cjk'];
-  if (process.getuid?.() === 0 && isInstalled('apt-get')) {
+  const isRoot = process.getuid?.() === 0;
+  if (isRoot && isDebian()) {
     console.log('Installing Chromium and a Chinese font ...');
     const options = {
       stdio: ['ignore', 'ignore', 'inherit'],
       env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' },
     };
     execFileSync('apt-get', ['update', '-qq'], options);
-    execFileSync('apt-get', ['install', '-y', '-qq', ...packages], options);
+    execFileSync('apt-get', ['install', '-y', '-qq', ...browsers, 'firefox-esr', 'fonts-noto-cjk'], options);
   } else if (!hasBrowser) {
-    console.error(
-      `The tests need Chromium. Set CHROMIUM to its path, or run: sudo apt-get install ${packages.join(' ')}`,
-    );
-    process.exit(1);
+    run(`npx playwright-core install --only-shell ${isRoot ? '--with-deps ' : ''}chromium`);
   }
 }
