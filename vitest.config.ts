@@ -57,10 +57,16 @@ export default defineConfig({
                   '--use-fake-ui-for-media-stream',
                   '--autoplay-policy=no-user-gesture-required',
                   '--disable-background-networking',
+                  '--allow-loopback-in-peer-connection',
                 ],
               },
               // A click on a page that is still sliding in may end up outside the frame of the test, and is lost.
-              contextOptions: { locale: 'zh-CN', timezoneId: 'Asia/Shanghai', reducedMotion: 'reduce' },
+              contextOptions: {
+                locale: 'zh-CN',
+                timezoneId: 'Asia/Shanghai',
+                reducedMotion: 'reduce',
+                permissions: ['camera', 'microphone'],
+              },
             }),
             instances: [{ browser: 'chromium' }],
           },

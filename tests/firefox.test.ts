@@ -1,21 +1,26 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { networkInterfaces } from 'node:os';
+import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
 import { useApp } from './support/app';
 import { findProgram } from './support/browser';
 
-const firefox = findProgram('firefox-esr', 'firefox');
+/** Firefox never sends media to a loopback address. */
+const hasNetworkCard = Object.values(networkInterfaces()).some((own) =>
+  own?.some(({ internal }) => !internal),
+);
+const firefox = hasNetworkCard ? findProgram('firefox-esr', 'firefox') : undefined;
 
 /**
  * Opens a page in the installed Firefox, which Playwright can't control, by WebDriver BiDi. Returns a function that
  * evaluates an expression in the page. It resolves to `undefined` if that fails.
  */
 async function openInFirefox(url: string) {
-  const profile = await mkdtemp(join(tmpdir(), 'firefox-'));
+  // not in the folder for temporary files, because Firefox as a snap, as on Ubuntu, has its own
+  const profile = await mkdtemp(resolve('node_modules/.cache/firefox-'));
   const options = ['--headless', '--remote-debugging-port=0', '--profile', profile];
   const browser = spawn(firefox!, options, { stdio: 'ignore' });
   const exited = once(browser, 'exit');

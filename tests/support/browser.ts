@@ -16,6 +16,7 @@ export const launchAt = (executablePath: string | undefined, ...args: string[]):
       '--use-fake-device-for-media-stream=fps=10',
       '--use-fake-ui-for-media-stream',
       '--disable-background-networking',
+      '--allow-loopback-in-peer-connection',
       ...args,
     ],
   });
