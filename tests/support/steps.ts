@@ -52,6 +52,16 @@ export async function open(page: Page, name: RouteName, args?: object | string) 
  */
 export const look = (page: Page) => page.evaluate(() => window.host?.look());
 
+/** The keys of macOS that move the caret. */
+const MAC_KEYS: Record<string, string> = {
+  Home: 'Meta+ArrowLeft',
+  End: 'Meta+ArrowRight',
+  'Control+Home': 'Meta+ArrowUp',
+  'Control+End': 'Meta+ArrowDown',
+};
+const keyHere = (key: string) =>
+  process.platform === 'darwin' ? (MAC_KEYS[key] ?? key.replace('Control', 'Meta')) : key;
+
 /**
  * Presses keys of a remote control or a keyboard, like a user who looks at the screen before each Enter and Escape. For
  * a key that is pressed by mistake, use `page.keyboard.press('Enter')`.
@@ -59,7 +69,7 @@ export const look = (page: Page) => page.evaluate(() => window.host?.look());
 export async function keys(page: Page, ...names: string[]) {
   for (const name of names) {
     if (/Enter|Escape/.test(name)) await look(page);
-    await page.keyboard.press(name);
+    await page.keyboard.press(keyHere(name));
   }
 }
 
