@@ -2,13 +2,13 @@ import { signal } from '@preact/signals';
 import { render } from 'preact';
 import { expect, test, vi } from 'vitest';
 import { clock } from '../../core/clock';
-import { reportError } from '../../core/errors';
 import { TestTime } from '../../core/TestTime';
 import { ErrorBoundary } from './ErrorBoundary';
 
-vi.mock('../../core/errors', () => ({ reportError: vi.fn() }));
-
 test('renders a view again if it fails after 1 s, and removes it if it fails earlier', async () => {
+  const onError = vi.fn();
+  window.addEventListener('error', onError);
+  vi.spyOn(console, 'error').mockReturnValue(); // Vitest prints errors that have a listener
   const time = new TestTime();
   const failures = signal(0);
   let thrown = 0;
@@ -35,6 +35,6 @@ test('renders a view again if it fails after 1 s, and removes it if it fails ear
   failures.value = 2;
   await expect.poll(() => root.textContent).toBe('');
   expect(giveUp).toHaveBeenCalledOnce();
-  expect(reportError).toHaveBeenCalledTimes(2);
+  expect(onError).toHaveBeenCalledTimes(2);
   clock.use();
 });
