@@ -12,6 +12,8 @@ export const chromiumPath = process.env.CHROMIUM || findProgram('chromium-headle
 export const launchAt = (executablePath: string | undefined, ...args: string[]): Promise<Browser> =>
   chromium.launch({
     executablePath,
+    // otherwise Chromium can't save files with Chinese names on machines without a language, such as containers
+    env: { ...process.env, LC_ALL: 'C.UTF-8' },
     args: [
       '--use-fake-device-for-media-stream=fps=10',
       '--use-fake-ui-for-media-stream',
