@@ -216,7 +216,7 @@ test('repeats requests with the sign-in token if the service rejects the meeting
 });
 
 test('delays the result of a successful write by 500 ms, but not an error', async () => {
-  const time = new TestTime();
+  const time = new TestTime(Date.now()); // the sign-in must not have expired
   /** Advances the time in steps of `step` milliseconds until the operation returns. */
   const finish = async (operation: Promise<unknown>, step: number) => {
     const returned = vi.fn();
