@@ -65,6 +65,7 @@ export default defineConfig({
                 locale: 'zh-CN',
                 timezoneId: 'Asia/Shanghai',
                 reducedMotion: 'reduce',
+                // without it, Chromium sends no media to the loopback address if the computer has no network
                 permissions: ['camera', 'microphone'],
               },
             }),

@@ -28,8 +28,9 @@ const isDebian = () =>
   existsSync('/etc/os-release') && /^ID=debian$/m.test(readFileSync('/etc/os-release', 'utf8'));
 
 /**
- * Installs Chromium for the tests: as root on Debian its packages, with a Chinese font and Firefox, and otherwise the
- * build of Playwright. Both have the headless shell, which is much faster. Without Firefox, its test is skipped.
+ * Installs Chromium for the tests. As root on Debian, it installs Debian's packages, also a Chinese font and Firefox.
+ * Otherwise it downloads Playwright's build. Both have the headless shell, which is much faster. The test that uses
+ * Firefox is skipped without it.
  */
 export function installBrowser() {
   const browsers = ['chromium-headless-shell', 'chromium'];

@@ -8,9 +8,9 @@ import { WebSocket } from 'ws';
 import { useApp } from './support/app';
 import { findProgram } from './support/browser';
 
-/** Firefox never sends media to a loopback address. */
+/** Firefox never sends media to a loopback address, and the local service uses only IPv4 for media. */
 const hasNetworkCard = Object.values(networkInterfaces()).some((own) =>
-  own?.some(({ internal }) => !internal),
+  own?.some(({ internal, family }) => !internal && family === 'IPv4'),
 );
 const firefox = hasNetworkCard ? findProgram('firefox-esr', 'firefox') : undefined;
 
@@ -19,7 +19,7 @@ const firefox = hasNetworkCard ? findProgram('firefox-esr', 'firefox') : undefin
  * evaluates an expression in the page. It resolves to `undefined` if that fails.
  */
 async function openInFirefox(url: string) {
-  // not in the folder for temporary files, because Firefox as a snap, as on Ubuntu, has its own
+  // not in the folder for temporary files, because Ubuntu's Firefox is a snap, which can't access it
   const profile = await mkdtemp(resolve('node_modules/.cache/firefox-'));
   const options = ['--headless', '--remote-debugging-port=0', '--profile', profile];
   const browser = spawn(firefox!, options, { stdio: 'ignore' });
