@@ -2,7 +2,7 @@ import { preact } from '@preact/preset-vite';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { designLengths } from './scripts/design-lengths.ts';
-import { chromiumPath } from './tests/support/browser.ts';
+import { chromiumFlags, chromiumPath } from './tests/support/browser.ts';
 import { serviceCommands } from './tests/support/serviceCommands.ts';
 import { sfuCommands } from './tests/support/sfuCommands.ts';
 
@@ -53,11 +53,9 @@ export default defineConfig({
               launchOptions: {
                 executablePath: chromiumPath,
                 args: [
+                  ...chromiumFlags,
                   '--use-fake-device-for-media-stream=device-count=2,fps=10',
-                  '--use-fake-ui-for-media-stream',
                   '--autoplay-policy=no-user-gesture-required',
-                  '--disable-background-networking',
-                  '--allow-loopback-in-peer-connection',
                 ],
               },
               // A click on a page that is still sliding in may end up outside the frame of the test, and is lost.

@@ -1,18 +1,15 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
-import { networkInterfaces } from 'node:os';
 import { join, resolve } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { WebSocket } from 'ws';
+import { findNetworkCard } from '../service/sfu/relay/Transport';
 import { useApp } from './support/app';
 import { findProgram } from './support/browser';
 
-/** Firefox never sends media to a loopback address, and the local service uses only IPv4 for media. */
-const hasNetworkCard = Object.values(networkInterfaces()).some((own) =>
-  own?.some(({ internal, family }) => !internal && family === 'IPv4'),
-);
-const firefox = hasNetworkCard ? findProgram('firefox-esr', 'firefox') : undefined;
+/** Without a network card, Firefox can't exchange media with the local service. */
+const firefox = findNetworkCard() && findProgram('firefox-esr', 'firefox');
 
 /**
  * Opens a page in the installed Firefox, which Playwright can't control, by WebDriver BiDi. Returns a function that

@@ -8,19 +8,20 @@ export const findProgram = (...names: string[]) =>
 /** The installed browser. The headless shell is much faster, so it is preferred. */
 export const chromiumPath = process.env.CHROMIUM || findProgram('chromium-headless-shell', 'chromium');
 
+/** Flags for all tests: they may use the camera and microphone, and send media without a network card. */
+export const chromiumFlags = [
+  '--use-fake-ui-for-media-stream',
+  '--disable-background-networking',
+  '--allow-loopback-in-peer-connection',
+];
+
 /** Starts Chromium with a fake camera and microphone, whose use is allowed. */
 export const launchAt = (executablePath: string | undefined, ...args: string[]): Promise<Browser> =>
   chromium.launch({
     executablePath,
     // otherwise Chromium can't save files with Chinese names on machines without a language, such as containers
     env: { ...process.env, LC_ALL: 'C.UTF-8' },
-    args: [
-      '--use-fake-device-for-media-stream=fps=10',
-      '--use-fake-ui-for-media-stream',
-      '--disable-background-networking',
-      '--allow-loopback-in-peer-connection',
-      ...args,
-    ],
+    args: [...chromiumFlags, '--use-fake-device-for-media-stream=fps=10', ...args],
   });
 
 export const launch = (...args: string[]) => launchAt(chromiumPath, ...args);

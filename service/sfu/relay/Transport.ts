@@ -11,6 +11,12 @@ import { SRTP_PROFILES, Srtp } from './Srtp';
 /** Large enough for the packets that arrive while the thread is busy. */
 const BUFFER_SIZE = 4 * 1024 * 1024;
 
+const ownAddresses = () => Object.values(networkInterfaces()).flatMap((found) => found ?? []);
+
+/** Returns the IPv4 address of a network card, or `undefined` on a computer without a network. */
+export const findNetworkCard = (addresses = ownAddresses()) =>
+  addresses.find(({ internal, family }) => !internal && family === 'IPv4');
+
 interface Handlers {
   onConnected(): void;
   onRtp(header: RtpHeader, payload: Buffer): void;
@@ -55,8 +61,8 @@ export class Transport {
    * if there is one. Then packets from other machines are ignored.
    */
   async open(isFirefox: boolean): Promise<TransportDescription> {
-    const own = Object.values(networkInterfaces()).flatMap((found) => found ?? []);
-    const card = isFirefox && own.find(({ internal, family }) => !internal && family === 'IPv4');
+    const own = ownAddresses();
+    const card = isFirefox && findNetworkCard(own);
     const ip = card ? card.address : '127.0.0.1';
     this.#socket.on('message', (packet, from) => {
       if (!card || own.some(({ address }) => address === from.address)) this.#receive(packet, from);
